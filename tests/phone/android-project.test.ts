@@ -44,7 +44,7 @@ it('makes an Android project with everything that only the phone’s own side ca
   expect(manifest).toMatch(/android\.intent\.action\.SEND"[^]*android\.intent\.action\.SEND_MULTIPLE"/);
   expect(read(`${own}/MainApplication.kt`)).toMatch(/super\.onCreate\(\)[^]*WritesOnce\.install\(this\)[^]*loadReactNative\(this\)/);
   expect(read(`${own}/MainActivity.kt`)).toMatch(
-    /SharedOnce\.save\(outState\)[^]*SharedOnce\.open\(this, savedInstanceState\)[^]*super\.onCreate/,
+    /OpenedOnce\.save\(outState\)[^]*OpenedOnce\.open\(this, savedInstanceState\)[^]*super\.onCreate/,
   );
 });
 
@@ -83,6 +83,6 @@ it.skipIf(!hasJdk)('has Java that compiles, and does what it is there for (needs
     'DELETE https: once',
     'DELETE http: on a new connection, once',
   ]);
-  expect(say('app.orvo.mobile.OpenAgain')).toEqual(['waiting: send', 'taken: main']);
+  expect(say('app.orvo.mobile.OpenAgain')).toEqual(['first: send', 'not taken yet: send', 'taken: main', 'from the recent apps: main']);
   expect(say('com.asterinet.react.tcpsocket.CountThreads')).toEqual(['left: 0']);
 });

@@ -8,12 +8,12 @@ export const stubs: Readonly<Record<string, string>> = {
   }`,
   'android.content.Context': 'public class Context {}',
   'android.content.Intent': `public class Intent {
-    public static final String ACTION_MAIN = "main", ACTION_SEND = "send", ACTION_SEND_MULTIPLE = "send several";
+    public static final String ACTION_MAIN = "main";
     public static final int FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY = 0x00100000;
     private final String action;
     public int flags;
     public Intent(String action) { this.action = action; }
-    public String getAction() { return action; }
+    public String toString() { return action; }
     public int getFlags() { return flags; }
   }`,
   'android.net.Network': 'public class Network { public void bindSocket(java.net.Socket socket) {} }',
@@ -115,19 +115,24 @@ export const programs: Readonly<Record<string, string>> = {
       }
     }
   }`,
-  /** A screen that was opened by a share, ended by the system, and opens again. */
+  /** With what a screen opens that another app had opened before. */
   'app.orvo.mobile.OpenAgain': `public class OpenAgain {
+    static void open(String when, android.os.Bundle saved, int flags) {
+      android.app.Activity activity = new android.app.Activity();
+      activity.setIntent(new android.content.Intent("send"));
+      activity.getIntent().flags = flags;
+      OpenedOnce.open(activity, saved);
+      System.out.println(when + ": " + activity.getIntent());
+    }
     public static void main(String[] all) {
-      for (boolean isTaken : new boolean[] {false, true}) {
-        android.content.Intent shared = new android.content.Intent("send");
-        expo.modules.sharing.SharingSingleton.INSTANCE.intent = isTaken ? null : shared;
+      open("first", null, 0);
+      for (boolean waits : new boolean[] {true, false}) {
+        expo.modules.sharing.SharingSingleton.INSTANCE.intent = waits ? new android.content.Intent("send") : null;
         android.os.Bundle saved = new android.os.Bundle();
-        SharedOnce.save(saved);
-        android.app.Activity activity = new android.app.Activity();
-        activity.setIntent(shared);
-        SharedOnce.open(activity, saved);
-        System.out.println((isTaken ? "taken: " : "waiting: ") + activity.getIntent().getAction());
+        OpenedOnce.save(saved);
+        open(waits ? "not taken yet" : "taken", saved, 0);
       }
+      open("from the recent apps", null, android.content.Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY);
     }
   }`,
   /** Fifty connections, each answered and closed as the app does it. */
