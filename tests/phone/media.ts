@@ -27,6 +27,8 @@ export interface Surroundings {
   behindCamera?: () => void;
   /** What another app hands over to this one. */
   readonly shared: Taken[];
+  /** Where files of other apps lie, by the addresses under which this one may read them. */
+  readonly offered: Map<string, string>;
   /** The addresses of what this app has handed to others. */
   readonly given: string[];
   /** The phone has no room for anything large. */
@@ -46,6 +48,7 @@ export interface Surroundings {
 export const createSurroundings = (): Surroundings => ({
   picks: [],
   shared: [],
+  offered: new Map(),
   given: [],
   refused: new Set(),
   photos: [],
@@ -58,8 +61,6 @@ export interface MediaOptions {
   readonly surroundings: Surroundings;
   /** Where the phone keeps what may be deleted. */
   readonly cache: string;
-  /** Where the files of other apps lie, by the addresses under which this one may read them. */
-  readonly offered: Map<string, string>;
   readonly give: (value: unknown) => unknown;
   /** Another app is in front for a moment. */
   readonly goAside: () => Promise<void>;
@@ -70,8 +71,8 @@ interface Size {
   readonly height: number;
 }
 
-export function createMedia({ surroundings, cache, offered, give, goAside }: MediaOptions): Readonly<Record<string, object>> {
-  const { picks, shared, given, refused, photos, played, frozenBy, players } = surroundings;
+export function createMedia({ surroundings, cache, give, goAside }: MediaOptions): Readonly<Record<string, object>> {
+  const { picks, shared, offered, given, refused, photos, played, frozenBy, players } = surroundings;
   const allowed = new Set<string>();
   /** Of every picture and video that this phone has handed out. */
   const sizes = new Map<string, Size>();
@@ -94,7 +95,7 @@ export function createMedia({ surroundings, cache, offered, give, goAside }: Med
   };
   const offer = (file: Taken) => {
     const address = `content://documents/${randomUUID()}`;
-    offered.set(address, keep('others', file));
+    offered.set(address, fileURLToPath(keep('others', file)));
     return address;
   };
 

@@ -1,11 +1,12 @@
 // Files that the phone's own side sends, fetches and cuts, without the script touching their bytes.
 import { createHash } from 'node:crypto';
-import { createReadStream, createWriteStream, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, createReadStream, createWriteStream, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { fileURLToPath } from 'node:url';
 import { codedError } from '../../lib/coded-error';
+import type { Surroundings } from './media';
 import { SharedObject } from './shared-object';
 
 interface TransferOptions {
@@ -84,14 +85,18 @@ export function createTransfers(tell: (event: string, details: object) => void) 
 }
 
 /** The few calls that are taken of a package with many. */
-export const createFileTools = (isFull: () => boolean) => ({
+export const createFileTools = (surroundings: Pick<Surroundings, 'isFull' | 'offered'>) => ({
   getConstants: () => ({}),
   stat(path: string, answer: (error: null, found: object) => void) {
     answer(null, { size: statSync(path).size });
   },
   hash: (path: string, algorithm: string) => Promise.resolve(createHash(algorithm).update(readFileSync(path)).digest('hex')),
+  cp(source: string, target: string, answer: (error?: string) => void) {
+    copyFileSync(surroundings.offered.get(source) ?? source, target);
+    answer();
+  },
   slice(source: string, target: string, start: number, end: number) {
-    const hasRoom = !isFull();
+    const hasRoom = surroundings.isFull !== true;
     writeFileSync(target, readFileSync(source).subarray(start, hasRoom ? end : start + 1000));
     return hasRoom ? Promise.resolve(target) : Promise.reject(codedError('EUNSPECIFIED'));
   },
