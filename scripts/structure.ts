@@ -75,6 +75,19 @@ const guardedByCaller = [
   'sessions/sessions.ts',
 ].map((file) => `${core}/${file}`);
 
+/**
+ * Who hears from the computer how a write has failed, and nothing else: they keep what they send and ask after it, or nobody is told.
+ * Everybody else uses `write`, which finds out whether it was done. The list only gets shorter.
+ */
+const findsOutByItself = [
+  `${core}/catalog/computer-settings.ts`,
+  `${core}/prompts/create-session.ts`,
+  `${core}/prompts/deliver.ts`,
+  'src/features/market/favorites.ts',
+  'src/features/mini-apps/bridge/app-computer.ts',
+  'src/features/mini-apps/bridge/app-files.ts',
+];
+
 const entries =
   /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|^src\/features\/mini-apps\/page\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
 
@@ -219,6 +232,11 @@ for (const [file, text] of texts) {
   if (unguarded && !guardedByCaller.includes(file))
     problems.push(`${file}: waits, and never asks whether its owner is still there (lib/job.ts)`);
   if (!unguarded && guardedByCaller.includes(file)) problems.push(`${file}: take it from the list in scripts/structure.ts`);
+}
+
+for (const [file, text] of texts) {
+  if (!file.startsWith('src/') || file.endsWith('.test.ts') || text.includes('computer.send') === findsOutByItself.includes(file)) continue;
+  problems.push(`${file}: ${findsOutByItself.includes(file) ? 'take it from the list in scripts/structure.ts' : 'use computer.write'}`);
 }
 
 const reachedFrom = (from: RegExp) => {

@@ -6,7 +6,7 @@ import { FriendCommandError } from './friend-command-error';
 import { inviteToken } from './invite-token';
 
 /** Which parameters an operation takes. */
-const relationshipOperations = {
+export const relationshipOperations = {
   'human.begin': ['purpose', 'target'],
   'human.verify': ['purpose', 'target', 'id', 'x'],
   'invite.phone': ['phone', 'humanProof'],

@@ -72,6 +72,7 @@ export function* spawnAgents({ spawn, agents }: SpawnStep, { pen, makeId }: Play
     pen.startSubagent({ subagentId, parentToolCallId, nickname: name, identity: 'task', task, status: 'running', startedAt });
     return { ...agent, subagentId, startedAt };
   });
+  const isStopped = (id: string) => pen.read().subagents.some(({ subagentId, status }) => subagentId === id && status === 'aborted');
   for (const [at, { subagentId, summary, startedAt, calls = 3 + at, ends }] of started.entries()) {
     for (const [place, half] of [0.5, 1].entries()) {
       const toolCount = Math.ceil(calls * half);
@@ -82,6 +83,7 @@ export function* spawnAgents({ spawn, agents }: SpawnStep, { pen, makeId }: Play
       };
       say({ parts: [] });
       yield { ms: 700 };
+      if (isStopped(subagentId)) break;
       const lastText = summary.slice(0, Math.ceil(summary.length * half));
       pen.changeSubagent(subagentId, 'subagent.progress', {
         currentTool,
@@ -94,8 +96,9 @@ export function* spawnAgents({ spawn, agents }: SpawnStep, { pen, makeId }: Play
       const usage = { inputTokens: 900, outputTokens: 240 };
       say({ parts: [{ id: 'p_0', kind: 'text', text: lastText }], usage, finishReason: 'stop' });
     }
+    if (isStopped(subagentId)) continue;
     yield { ms: 900 };
-    pen.endSubagent(subagentId, ends, { summary, durationMs: Math.max(0, pen.now() - startedAt) });
+    if (!isStopped(subagentId)) pen.endSubagent(subagentId, ends, { summary, durationMs: Math.max(0, pen.now() - startedAt) });
   }
   pen.endTool(parentToolCallId, { status: 'success' });
 }

@@ -1,14 +1,9 @@
 // Proves the account's own phone number by text message and asks for the end of the account.
 import { useState } from 'react';
-import { OUTCOME_UNKNOWN } from '../../../lib/write-or-find';
-import { enterpriseRestriction, refusedCodeMessage } from '../../features/control-plane/clients/model/account-messages';
-import { failureText } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { useOrvoStore, useCore } from '../shell/app-core';
+import { endingFailure } from './form-failure';
 import { deactivateTexts as texts, signInTexts } from './texts';
-
-const reasonOf = (error: unknown, fallback: string, unconfirmed: string) =>
-  enterpriseRestriction(error) ?? refusedCodeMessage(error) ?? failureText(error, fallback, { [OUTCOME_UNKNOWN]: unconfirmed });
 
 export function useDeactivation(onClose: () => void) {
   const { store, changeAccount } = useCore();
@@ -35,7 +30,7 @@ export function useDeactivation(onClose: () => void) {
         await changeAccount((client) => client.sendDeactivateCode(accountBaseUrl, phone), undefined);
         setSent(true);
       } catch (failure) {
-        setError(reasonOf(failure, texts.codeNotSent, signInTexts.codeUnconfirmed));
+        setError(endingFailure(failure, texts.codeNotSent, signInTexts.codeUnconfirmed));
       }
       setSending(false);
     },
@@ -53,7 +48,7 @@ export function useDeactivation(onClose: () => void) {
         };
         showDialog({ ...texts.done, buttons: [{ text: texts.understood, onPress: leave }] });
       } catch (failure) {
-        setError(reasonOf(failure, texts.failed, texts.unconfirmed));
+        setError(endingFailure(failure, texts.failed, texts.unconfirmed));
       }
       setSubmitting(false);
     },

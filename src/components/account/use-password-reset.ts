@@ -2,12 +2,11 @@
 import { useEffect, useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import { fieldsOf } from '../../../lib/json';
-import { isOutcomeUnknown } from '../../../lib/write-or-find';
 import type { AccountClient } from '../../features/control-plane/clients/account-client';
-import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
 import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
+import { formFailure } from './form-failure';
 import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
 import { passwordResetTexts as texts, signInTexts } from './texts';
 
@@ -58,7 +57,7 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
         done(number);
       },
       failed(error) {
-        setMessage(isOutcomeUnknown(error) ? unconfirmed : accountFormError(error));
+        setMessage(formFailure(error, unconfirmed));
       },
     });
   };

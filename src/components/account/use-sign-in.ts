@@ -5,6 +5,7 @@ import { isOutcomeUnknown } from '../../../lib/write-or-find';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
 import { useCore } from '../shell/app-core';
+import { formFailure } from './form-failure';
 import {
   CODE_LENGTH,
   isValidPhone,
@@ -100,9 +101,9 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
           setAlert({ kind: 'ok', text: signInTexts.codeSent(maskPhone(number)) });
           return true;
         } catch (failure) {
-          if (isOutcomeUnknown(failure)) setAlert({ kind: 'notice', text: signInTexts.codeUnconfirmed });
-          else fail(accountFormError(failure));
-          return isOutcomeUnknown(failure);
+          const mayHaveCome = isOutcomeUnknown(failure);
+          setAlert({ kind: mayHaveCome ? 'notice' : 'error', text: formFailure(failure, signInTexts.codeUnconfirmed) });
+          return mayHaveCome;
         } finally {
           setSending(false);
         }

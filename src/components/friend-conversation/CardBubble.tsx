@@ -1,7 +1,6 @@
 import { View } from 'react-native';
-import { fieldsOf } from '../../../lib/json';
-import { isRefusal } from '../../../lib/write-or-find';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
+import { answerCard } from '../../features/friends/answer-card';
 import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -16,8 +15,6 @@ import { Text } from '../ui/Text';
 import { cardTexts as texts, talkTexts } from './texts';
 import { useOpenLink } from './use-open-link';
 
-const becomes = { accept: 'accepted', decline: 'declined' } as const;
-
 interface CardBubbleProps {
   readonly card: AccountCard;
   /** With whom it was exchanged. */
@@ -30,26 +27,15 @@ interface CardBubbleProps {
 export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const askAccount = useOrvoStore((state) => state.askAccount);
-  const writeAccount = useOrvoStore((state) => state.writeAccount);
+  const ask = useOrvoStore((state) => state.askAccount);
+  const write = useOrvoStore((state) => state.writeAccount);
   const { busy, press } = usePress<'accept' | 'decline'>();
   const openLink = useOpenLink();
   const { id, type, isOwn, isOver, isOpen, content, link, at, receipt } = card;
   const { title, icon, action } = cardTypeMeta(type);
   const isInvite = type === 'app-invite';
-  const give = async (name: 'accept' | 'decline') => {
-    const look = async () => {
-      const cards = await askAccount((calls) => calls.getCardsWith(peer));
-      return cards.map(fieldsOf).find((one) => one['id'] === id && one['status'] === becomes[name]);
-    };
-    const send = writeAccount<unknown>((calls) => (name === 'accept' ? calls.acceptCard(id) : calls.declineCard(id)), look);
-    await send.catch(async (error: unknown) => {
-      // The same answer was given on another phone: it holds, and the way into the room is still wanted.
-      if (!isRefusal(error) || (await look().catch(() => undefined)) === undefined) throw error;
-    });
-  };
   const answer = (name: 'accept' | 'decline') =>
-    void press(name, () => give(name), {
+    void press(name, () => answerCard({ ask, write }, peer, id, name), {
       done() {
         onChanged();
         if (name === 'decline') return;

@@ -119,7 +119,8 @@ function Reported() {
   const remove = () =>
     press('delete', deleteOwnLinkTelemetry, {
       done(answer) {
-        setOutcome(answer.ok ? texts.deleted(answer.deleted) : texts.notDeleted(answer.message));
+        if (answer.ok) setOutcome(texts.deleted(answer.deleted));
+        else setOutcome(answer.isRefused ? texts.notDeleted(answer.message) : texts.unconfirmed);
       },
     });
   const ask = () => {

@@ -2,6 +2,7 @@
 // nothing.
 import { abortError, tellUser } from '../../../lib/coded-error';
 import { fieldsOf, parseJson, type JsonRecord, type Optional } from '../../../lib/json';
+import { isRefusal, nothingDone } from '../../../lib/write-or-find';
 import { refusePage } from '../control-plane/clients/model/refuse-page';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
@@ -37,7 +38,10 @@ export interface HeavyAccess {
 export const isDone = (status: number) => status >= 200 && status < 300;
 
 /** The code says what the server thinks of it: see `isOver`. */
-export const refused = (text: string, status: number) => tellUser(text, { code: `http_${status}` });
+export function refused(text: string, status: number): Error {
+  const failure = tellUser(text, { code: `http_${status}` });
+  return isRefusal({ status }) ? nothingDone(failure) : failure;
+}
 
 /** There is no such order any more, so another try changes nothing. */
 export const isOver = (error: unknown) => ['http_404', 'http_409', 'http_410'].includes(String(fieldsOf(error)['code']));

@@ -6,6 +6,7 @@ import { abortError, tellUser } from '../../../lib/coded-error';
 import { present } from '../../../lib/json';
 import { makeUuid } from '../../../lib/random';
 import { RequestBudget } from '../../../lib/request-budget';
+import { writeOrFind } from '../../../lib/write-or-find';
 import { failureCode } from '../control-plane/clients/model/failure-code';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
@@ -106,8 +107,17 @@ export function createUploadJobs(core: Core) {
   const cancel = async (access: HeavyAccess, id: string) => {
     await list.change(id, { isCancelled: true });
     running.get(id)?.controller.abort(abortError('heavy_cancelled'));
-    await access.fetchApi(`${POOL}/${id}`, { method: 'DELETE' }).catch((error: unknown) => {
+    const gone = (error: unknown) => {
       if (!isOver(error)) throw error;
+      return {};
+    };
+    await writeOrFind({
+      write: () => access.fetchApi(`${POOL}/${id}`, { method: 'DELETE' }).catch(gone),
+      find: () =>
+        access.fetchApi(`${POOL}/${id}`).then((reply) => {
+          const transfer = readTransfer(reply['transfer']);
+          return transfer !== null && isInPool(transfer) ? undefined : reply;
+        }, gone),
     });
     await list.remove(id);
   };
@@ -188,7 +198,9 @@ export function createUploadJobs(core: Core) {
           const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
           const facts = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
           const input = { ...facts, ...present({ jobSessionId: sessionId }) };
-          const { transfer } = await access.fetchApi(POOL, { method: 'POST', input, signal });
+          const send = () => access.fetchApi(POOL, { method: 'POST', input, signal });
+          // Under the same id it is the same order: sent again, it tells of the first.
+          const { transfer } = await writeOrFind({ write: send, find: send });
           const ordered = readTransfer(transfer);
           if (!isFirst || ordered === null || isInPool(ordered)) return { intent, transfer, ordered };
           // An older request of this name was never confirmed, and what it had ordered is over.

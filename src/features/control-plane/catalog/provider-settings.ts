@@ -88,7 +88,7 @@ export function createProviderSettings({ read }: Core, ask: Ask<'computer' | 'ca
       await follow();
       return models;
     },
-    /** Has the computer ask its provider anew. What it has then is read anew, so nobody needs to know whether this was done. */
-    refreshProviderModels: (id: string) => computer.send((calls) => calls.refreshCustomProviderModels(id), ASKING_MS),
+    /** Has the computer ask its provider anew. Nobody can tell old models from new ones. */
+    refreshProviderModels: (id: string) => computer.write((calls) => calls.refreshCustomProviderModels(id), undefined, ASKING_MS),
   };
 }

@@ -22,7 +22,7 @@ type Notify = (news: { readonly kind: 'info' | 'error'; readonly text: string })
 
 export function createTurnRequests(
   core: Core,
-  ask: Ask<'computer' | 'outbox', 'conversations'>,
+  ask: Ask<'computer' | 'outbox' | 'conversations', 'conversations'>,
   { act, settleIntentDirectory, workspaceOf }: Intents,
 ) {
   const { deps, domains, read, submit } = core;
@@ -91,8 +91,13 @@ export function createTurnRequests(
         if (!reply) throw codedError('recall_not_confirmed');
         return reply;
       };
-      // The line has told of it by now.
-      await ask.computer.write<unknown>(recall, async () => isWithout(sessionId, messageId) || undefined);
+      const look = async () => {
+        // The line may have told of it by now.
+        if (isWithout(sessionId, messageId)) return true;
+        if (!(await ask.conversations.refreshConversation(sessionId))) throw codedError('session_not_read');
+        return isWithout(sessionId, messageId) || undefined;
+      };
+      await ask.computer.write<unknown>(recall, look);
       // An older computer says nothing of a message that it has given back.
       const bubble = sessions.readProjection(sessionId)?.optimistic.find((one) => bubbleTarget(one) === messageId);
       if (bubble === undefined) return;

@@ -6,6 +6,12 @@ import { buildAccountOperation, type AccountOperationId, type AccountOperationPa
 /** Of what others have written: a hundred messages that carry cards have more than a megabyte. */
 export const LARGEST_TALK = 5 * 1024 * 1024;
 
+/**
+ * Refresh tokens and codes, by text message or on a screen, work once, and a new order stands in its answer alone: whoever gives that up
+ * too early is refused at the next try, or orders twice.
+ */
+export const WORKS_ONCE = { timeoutMs: 20_000 };
+
 /** A field of the body without a value is left out. */
 export type AskAccount = <Id extends AccountOperationId>(
   accountBaseUrl: string,

@@ -1,7 +1,7 @@
 // The user's credits: what is left, where they went, and buying more.
 import { fieldsOf, listOf, textOr, type Optional } from '../../../../../lib/json';
 import { walletBalanceToCredits } from '../model/credits';
-import { fields, type AskAccount } from './account-caller';
+import { fields, WORKS_ONCE, type AskAccount } from './account-caller';
 
 type StatementPage = Optional<{ serviceId: string; appId: string; limit: number; cursor: string }>;
 
@@ -19,11 +19,11 @@ export const creditCalls = (ask: AskAccount) => ({
   listRechargeProducts: async (baseUrl: string, token: string) =>
     listOf(fieldsOf(await ask(baseUrl, 'getRechargeProducts', {}, undefined, { token }))['data']),
   createPaymentOrder: (baseUrl: string, token: string, productId: string, channel: string) =>
-    fields(ask(baseUrl, 'createPaymentOrder', {}, { productId, channel }, { token })),
+    fields(ask(baseUrl, 'createPaymentOrder', {}, { productId, channel }, { ...WORKS_ONCE, token })),
   getPaymentOrder: (baseUrl: string, token: string, id: string) => fields(ask(baseUrl, 'getPaymentOrder', { id }, undefined, { token })),
   confirmAppleIap: async (
     baseUrl: string,
     token: string,
     { productId, transactionId, jws }: { readonly productId: string; readonly transactionId: string; readonly jws: string },
-  ) => fieldsOf(await ask(baseUrl, 'confirmAppleIap', {}, { productId, transactionId, jws }, { token }))['data'] ?? null,
+  ) => fieldsOf(await ask(baseUrl, 'confirmAppleIap', {}, { productId, transactionId, jws }, { ...WORKS_ONCE, token }))['data'] ?? null,
 });

@@ -2,10 +2,7 @@
 import { listOf } from '../../../../../lib/json';
 import type { AccountRequestOptions } from '../account-requests';
 import { accountTokensOf, accountUserOf } from '../model/account-replies';
-import { fields, type AskAccount } from './account-caller';
-
-/** Refresh tokens and codes, by text message or on a screen, work once: whoever gives up the answer too early is refused at the next try. */
-const WORKS_ONCE = { timeoutMs: 20_000 };
+import { fields, WORKS_ONCE, type AskAccount } from './account-caller';
 
 type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers' | 'timeoutMs'>;
 
