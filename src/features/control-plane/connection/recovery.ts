@@ -1,11 +1,10 @@
-// Every reason to connect ends here: one attempt at a time, and after four that failed the user is asked.
+// Every reason to connect ends here: one attempt at a time, and after four that have failed the user is asked.
 //
-//   request ──▶ reasons of one moment become one (link.ts) ──┐
-//   connect, by the user or computer-is-back.ts ─────────────┴▶ run-attempt.ts ──▶ roads.ts
-//                                                                 │
-//            look-again.ts, the one timer ◀── connected: for a better road, or failed: after a pause
-//                 │            ▲
-//      request ◀──┘            └── lineEnded: the same line is opened again (catch-up.ts), or its road is dead
+//   request ──▶ reasons of one moment become one (link.ts) ──▶ an attempt (run-attempt.ts) ──▶ connected
+//      ▲                                                               │ fails                   │ its line is lost (lost-line.ts)
+//      └──────────── after a pause (look-again.ts) ◀───────────────────┴─────────────────────────┘
+//                                                                      │ the fourth time
+//   connect ◀── the user asks for it, or the computer is there again (computer-is-back.ts) ◀── given up
 import { momentOf, type Moment } from '../../../../lib/clock';
 import { present } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
@@ -18,13 +17,12 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createRoadChanges } from './change-road';
 import { createLookAgain } from './look-again';
-import { afterLineError } from './model/after-line-error';
-import { comesInBursts, mannerOf, supersedes } from './model/attempt-plan';
-import { beginEpisode, countAttempt, countLostLine, hasFewTriesLeft, heal } from './model/episode';
+import { createLostLine, type LineEnd } from './lost-line';
+import { comesInBursts, endsAttempt, mannerOf, supersedes } from './model/attempt-plan';
+import { beginEpisode, hasFewTriesLeft, heal } from './model/episode';
 import { isHealthy } from './model/healthy-road';
-import { redact } from './model/redact';
 import { RecoveryCoordinator } from './recovery-coordinator';
-import { createAttempts, RECOVERY_FAILED } from './run-attempt';
+import { createAttempts } from './run-attempt';
 
 interface RecoveryRequest {
   /** Where the computer was last seen. */
@@ -32,14 +30,6 @@ interface RecoveryRequest {
   readonly budget?: RequestBudget;
   /** When the cause happened: the time limit counts from there. */
   readonly since?: Moment;
-}
-
-/** How the line of events has ended by itself. */
-interface LineEnd {
-  readonly message: string;
-  /** That of a refusal. */
-  readonly status?: number;
-  readonly livedMs: number;
 }
 
 export interface Recovery {
@@ -61,12 +51,8 @@ export interface Recovery {
   recoverPreference(preference: UiData['remotePreference']): Promise<void>;
 }
 
-const REFUSED: readonly unknown[] = [401, 403];
-const LINE_ERROR = '实时流错误';
 const SOON_MS = 200;
 const HICCUP_MS = 60_000;
-/** A line that has held for so long begins the row of failures anew. */
-const STABLE_LINE_MS = 15_000;
 
 export function createRecoveryController(
   core: Core,
@@ -81,7 +67,6 @@ export function createRecoveryController(
     else lookAgain.forBetter(read());
   });
   const runAttempt = createAttempts(core, ask, changes, lookAgain);
-  let retryCount = 0;
   let lastReturn = 0;
   let lostHomeAt = -Infinity;
 
@@ -91,6 +76,10 @@ export function createRecoveryController(
     lostHomeAt = clock.monotonic();
     return lostHomeAt - before > HICCUP_MS;
   };
+  const lostLine = createLostLine(core, ask, lookAgain, () => {
+    attempts.cancel();
+    return changes.failed({ text: null, gaveUp: true, usable: true }, link.automaticRecoveryStopped);
+  });
 
   resources.provide('recovery', () => {
     lookAgain.cancel();
@@ -129,8 +118,6 @@ export function createRecoveryController(
     async request(reason, options = {}) {
       if (!canRecover()) return;
       const request = { since: reason === RecoveryReason.Foreground ? comeBackAt() : momentOf(clock), ...options };
-      // An attempt whose own line has ended comes to nothing.
-      const replaces = reason.startsWith(LINE_ERROR);
       if (!comesInBursts(reason)) {
         await begin(reason, request);
         return;
@@ -138,49 +125,18 @@ export function createRecoveryController(
       // Else it would be tried twice within a moment.
       lookAgain.cancel();
       const episode = link.episode();
-      const isFutile = replaces && link.isRecovering() && episode !== null && !hasFewTriesLeft(episode);
-      await link.gather(() => begin(reason, request, replaces), supersedes(reason) || isFutile);
+      const isFutile = endsAttempt(reason) && link.isRecovering() && episode !== null && !hasFewTriesLeft(episode);
+      await link.gather(() => begin(reason, request, endsAttempt(reason)), supersedes(reason) || isFutile);
     },
     resetEpisode() {
       if (link.automaticRecoveryStopped()) link.keepEpisode(null);
     },
     hasHealthyPath: () => isHealthy(read()),
 
-    async lineEnded({ message, status, livedMs }) {
+    async lineEnded(end) {
       if (link.automaticRecoveryStopped()) return;
-      if (!canRecover()) {
-        recovery.suspendTransport();
-        return;
-      }
-      // A channel that has broken takes its line with it, and may be given up before this is through.
-      const { connectionState, transportMode } = read();
-      const lostChannel = transportMode === 'webrtc' && core.calls.transports.getWebRtcTransport()?.isAlive !== true;
-      const isRefused = REFUSED.includes(status);
-      const text = `${LINE_ERROR} ${status ?? '-'} ${redact(message)}`;
-      log('stream', text, false);
-      const notice = isRefused ? [domains.ui.notice('recovery', RECOVERY_FAILED)] : [];
-      await submit([domains.connection.health('reconnecting', { refused: isRefused }), ...notice], {
-        givesUp: isRefused ? 'refused' : undefined,
-      });
-
-      if (link.changeEpisode(countLostLine).hasGivenUp) {
-        attempts.cancel();
-        await changes.failed({ text: null, gaveUp: true, usable: true }, link.automaticRecoveryStopped);
-        return;
-      }
-      retryCount = livedMs >= STABLE_LINE_MS ? 1 : retryCount + 1;
-      // Another network may answer at the address of the home by now: it has to prove itself anew.
-      const wasHome = transportMode === 'lan-direct' && !isRefused;
-      if (wasHome) await submit([domains.connection.dropLan()], { givesUp: 'road' });
-      const isRoadDead = connectionState !== 'connected' || lostChannel || wasHome;
-      const { next, ms } = afterLineError({ count: retryCount, isRefused, isRoadDead });
-      if (next === 'recover') lookAgain.forRoad(wasHome && retryCount === 1 ? 0 : ms, text);
-      else {
-        link.changeEpisode(countAttempt);
-        lookAgain.forLine(ms, () => {
-          ask.later.catchUp.start();
-        });
-      }
+      if (canRecover()) await lostLine.follow(end);
+      else recovery.suspendTransport();
     },
     lookAgain(reason) {
       lookAgain.forRoad(SOON_MS, reason);
@@ -192,7 +148,7 @@ export function createRecoveryController(
       else ask.later.hydration.resumeForeground();
     },
     suspendTransport() {
-      retryCount = 0;
+      lostLine.startOver();
       lookAgain.startOver();
       ask.later.checkpoints.flush();
       void submit([domains.connection.suspended()], { givesUp: 'background' });

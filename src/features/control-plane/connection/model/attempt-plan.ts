@@ -28,6 +28,11 @@ export const mannerOf = (why: string): Manner => manners.get(why) ?? 'needed';
 export const comesInBursts = (why: string): boolean =>
   why === reason.Foreground || (mannerOf(why) === 'needed' && why !== reason.DataChannelLost);
 
+const LOST_LINE = '实时流错误';
+export const lostLineReason = (what: string): string => `${LOST_LINE} ${what}`;
+/** An attempt whose own line has ended comes to nothing. */
+export const endsAttempt = (why: string): boolean => why.startsWith(LOST_LINE);
+
 /** What the user does counts more than what was about to be tried. */
 export const supersedes = (why: string): boolean => why === reason.Foreground || why === reason.ManualRecovery;
 
