@@ -44,12 +44,14 @@ it('talks to the computer over a data channel, goes on through the tunnel when t
   expect(clock.pending()).toBe(0);
 });
 
-it('comes back with a new ticket when the computer has forgotten the old one', async () => {
-  const { clock, phone, road, computer } = await onTheWay();
+it.each([401, 400])('comes back with a new ticket when the computer has forgotten the old one, and answers %i to it', async (status) => {
+  const { clock, world, phone, road, computer } = await onTheWay();
+  const { lanTicket } = phone.state();
   computer.engine.revokeTickets();
+  world.faults.add({ path: '/rtc/offer', times: 1, answer: { status } });
   computer.direct.cut();
   await clock.advance(5000);
-  expect(road()).toBe('webrtc direct connected live');
+  expect([road(), phone.state().lanTicket === lanTicket]).toEqual(['webrtc direct connected live', false]);
   phone.host.dispose();
 });
 

@@ -7,7 +7,7 @@ import type { RequestBudget } from '../../../../lib/request-budget';
 import { buildOperation } from '../../../../shared/agent-contract/operations';
 import type { ReadReply } from '../clients/cloud-transport';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
-import { TICKET_REFUSED } from '../peers/model/signal-reply';
+import { refusesTicket, TICKET_REFUSED } from '../peers/model/signal-reply';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { runOnLine } from './run-on-line';
@@ -40,7 +40,7 @@ export function createRecognise({ calls, deps, domains }: Pick<Core, 'calls' | '
     const { signal } = budget;
     const headers = { Authorization: `Bearer ${lanTicket}` };
     const answer = await boundedFetch(lanBaseUrl + encodedPath, { headers, signal }, budget.remaining());
-    if (answer.status === 401 || answer.status === 403) throw codedError(TICKET_REFUSED);
+    if (refusesTicket(answer.status)) throw codedError(TICKET_REFUSED);
     const told = await runOf(answer, () => runOnLine(http, lanBaseUrl, lanTicket, budget));
     if (told === undefined) return false;
     const known = domains.mobileSync.cursor()?.boot ?? (await ask.sync.saved()).cursor?.boot;

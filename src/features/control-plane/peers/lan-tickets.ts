@@ -11,6 +11,7 @@ import type { CloudTransport } from '../clients/cloud-transport';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
 import type { LanSession } from '../storage/connection-records';
 import { computerPath, postToCloud, type CloudAccess } from './cloud-access';
+import { refusesTicket } from './model/signal-reply';
 
 const REQUEST_LIMIT_MS = 4000;
 /** With less time left a ticket is not used again. */
@@ -132,7 +133,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
         budget = budgetFor(REQUEST_LIMIT_MS, [signal], parent);
         const request = { method: 'POST', headers: { Authorization: `Bearer ${used}` }, signal: budget.signal };
         const { status, text } = await send(`${lanBaseUrl}/agent/auth/lan/renew`, request, budget.remaining());
-        if (status === 401 || status === 403) refused(used);
+        if (refusesTicket(status)) refused(used);
         if (status < 200 || status > 299) return null;
         const ticket = textOr(fieldsOf(JSON.parse(text))['access_token'], '').trim();
         if (ticket === '') return null;
