@@ -43,6 +43,9 @@ interface DeviceDirectory {
   delete(): void;
 }
 
+/** What only the system may use counts as free, too; most phones set so much aside. */
+const SYSTEM_BYTES = 134_217_728;
+
 export function createDeviceFiles<Mode>({ File, Directory, Paths, FileMode }: FileSystem<Mode>): Files {
   const isDirectory = (uri: string) => new Directory(uri).exists;
 
@@ -109,6 +112,6 @@ export function createDeviceFiles<Mode>({ File, Directory, Paths, FileMode }: Fi
       if (isDirectory(uri)) new Directory(uri).delete();
       else new File(uri).delete();
     },
-    freeBytes: () => Paths.availableDiskSpace,
+    freeBytes: () => Math.max(0, Paths.availableDiskSpace - SYSTEM_BYTES),
   };
 }

@@ -85,7 +85,7 @@ const fromLibraryOf = async (options: ImagePickerOptions, selectionLimit: number
 const photos = `${files.cacheDirectory}ImagePicker/`;
 const photosNow = () => (files.info(photos) === null ? [] : files.list(photos));
 /** What lay there when the camera was opened; gone once it has answered. */
-const inCamera = `${files.cacheDirectory}in-camera.json`;
+const inCamera = `${files.cacheDirectory}in-camera.txt`;
 
 /** The system often ends the whole app behind the camera. The package forgets all about the photo then, but for its file. */
 async function takeLostPhoto(): Promise<readonly PickedFile[]> {
@@ -95,8 +95,7 @@ async function takeLostPhoto(): Promise<readonly PickedFile[]> {
   const [uri] = photosNow().flatMap((name) => (before.includes(name) || sizeOf(photos + name) === 0 ? [] : photos + name));
   if (uri === undefined) return [];
   const unchanged = () => undefined;
-  const { width, height } = await draw(uri, unchanged, ({ width: wide, height: high }) => ({ width: wide, height: high }));
-  return [{ uri, name: '', mime: 'image/jpeg', size: sizeOf(uri), width, height }];
+  return draw(uri, unchanged, ({ width, height }) => [{ uri, name: '', mime: 'image/jpeg', size: sizeOf(uri), width, height }]);
 }
 
 /** The system keeps one result, of the time before this start. */
