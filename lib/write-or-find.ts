@@ -54,6 +54,15 @@ export const isOutcomeUnknown = (error: unknown): boolean => error instanceof Ou
  */
 export type Find<Done> = (() => Promise<Done | undefined>) | undefined;
 
+/** What has become of a write that nobody has answered: undefined when it surely was not done. */
+export async function lookFor<Done>(find: Find<Done>, cause?: unknown): Promise<Done | undefined> {
+  const unknown = new OutcomeUnknownError(cause);
+  if (find === undefined) throw unknown;
+  return lastingRead(find, () => false).catch(() => {
+    throw unknown;
+  });
+}
+
 interface Write<Done> {
   readonly write: () => Promise<Done>;
   readonly find: Find<Done>;
@@ -64,13 +73,7 @@ export async function writeOrFind<Done>({ write, find }: Write<Done>): Promise<D
     return await write();
   } catch (error) {
     if (isAbort(error) || isWithoutEffect(error)) throw error;
-    const look = async () => {
-      if (find === undefined) throw error;
-      return lastingRead(find, () => false);
-    };
-    const done = await look().catch(() => {
-      throw new OutcomeUnknownError(error);
-    });
+    const done = await lookFor(find, error);
     if (done === undefined) throw error;
     return done;
   }

@@ -30,6 +30,8 @@ it('talks in groups: what is typed meanwhile stays, nothing of one reaches anoth
   await button(page, '返回群列表').click();
 
   await page.getByRole('button', { name: samples }).click();
+  expect(await field.inputValue()).toBe('给打样小组的话');
+  await field.fill('');
   await chip.click();
   await chip.click();
   expect(await field.inputValue()).toBe('@CodeBot ');

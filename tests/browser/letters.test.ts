@@ -25,6 +25,9 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   // At home letters go through the cloud.
   expect(await page.getByText('端到端加密').count()).toBe(0);
   await field(page).fill('还没写完');
+  await button(page, '返回').click();
+  await line('').click();
+  expect(await field(page).inputValue()).toBe('还没写完');
 
   await press('pc-studio-awake');
   await page.getByText('电脑未连接，连接后显示更多消息').waitFor();
@@ -48,7 +51,10 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   await line('.*，2 条未读$').click();
   for (const text of ['还没写完', '行，周末我送过去。', '一封信', '一张卡片']) await said(text).waitFor();
   await button(page, '返回').click();
-  await line('[^，]*，[^，]*$').waitFor();
+  await line('[^，]*，[^，]*$').click();
+  await field(page).fill('给下次打开的');
+  await page.reload();
+  await expect.poll(() => field(page).inputValue()).toBe('给下次打开的');
 });
 
 it('writes by cards where the computer knows no friends', async () => {
@@ -125,7 +131,7 @@ it('reads the cards where some proxy answers for the computer, and shows nothing
   // Meant for a letter: no card takes its place.
   await field(page).fill('只给你看');
   await button(page, '发送').click();
-  await page.getByRole('alertdialog', { name: '没有收到答复' }).waitFor();
+  await page.getByText('操作失败，请稍后重试').waitFor();
   await button(page, '好').click();
   end();
   await button(page, '发送').click();

@@ -4,6 +4,7 @@ import { createSeededRandom } from '../../lib/random';
 import { mara, xiaohe, zhou } from '../../sandbox/people/who';
 import { createWorld, type World } from '../../sandbox/world';
 import { createGroupMaker, createGroupSender, readGroupLists, readGroupTalk, type GroupTalk } from '../../src/features/friends/groups';
+import { rememberTry } from '../../src/features/friends/write-once';
 import { startPhone } from '../whole-phone';
 import type { Scenario } from './scenario';
 
@@ -19,14 +20,15 @@ async function meet(world: World, clock: ManualClock, person: keyof typeof phone
     lists: () => wait(readGroupLists(ask)),
     create: createGroupMaker({ ask, write, me }),
     open(id: string) {
-      const send = createGroupSender({ ask, write, me }, id);
+      const send = createGroupSender({ ask, write, me }, id, rememberTry());
       let talk: GroupTalk | null = null;
       return {
         async read() {
           talk = await wait(readGroupTalk(ask, id, talk));
           return talk;
         },
-        send: (text: string, targets: readonly string[] = []) => wait(send(text, targets, talk?.messages)),
+        send: (text: string, targets: readonly string[] = []) =>
+          wait(send(text, targets, talk?.messages.every((message) => message.text !== text) === true)),
       };
     },
   };
@@ -45,7 +47,7 @@ export const scenario: Scenario = {
 
     const { groups } = await hers.lists();
     world.faults.add({ path: '/friends/groups', method: 'POST', times: 1, lose: 'reply' });
-    const made = await hers.wait(hers.create('夏天', people, groups));
+    const made = await hers.wait(hers.create('夏天', people, true));
     const [newest, ...others] = (await maras.lists()).groups;
     deepEqual([newest?.groupId, newest?.memberCount, others.filter(({ name }) => name === '夏天')], [made, 3, []]);
     const [summer, marasSummer] = [hers.open(made), maras.open(made)];

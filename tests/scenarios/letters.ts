@@ -10,6 +10,7 @@ import type { LetterRow } from '../../src/features/friends/model/conversation-ro
 import { lacksFriendsService, readCards, readLetters } from '../../src/features/friends/read-conversation';
 import { createTextSender, type Way } from '../../src/features/friends/send-text';
 import { createShareCeremony } from '../../src/features/friends/share-ceremony';
+import { rememberTry } from '../../src/features/friends/write-once';
 import { startPhone } from '../whole-phone';
 import type { Scenario } from './scenario';
 
@@ -34,6 +35,7 @@ async function meet(world: World, clock: ReturnType<typeof createManualClock>, m
       sendCard: (person, text, find) => writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
       readCards: async () => [],
       makeKey: () => `${me.id}-${++keys}`,
+      lastTry: rememberTry(),
     });
   const send = senderTo({ kind: 'person', person: friend.id });
   return {
@@ -41,7 +43,7 @@ async function meet(world: World, clock: ReturnType<typeof createManualClock>, m
     ask,
     askBridge,
     senderTo,
-    send: (text: string, way: Way = 'letters') => ask(send(text, way, null)),
+    send: (text: string, way: Way = 'letters') => ask(send(text, way, false)),
     read: async () => (await ask(readLetters({ askBridge, bridgeCommand }, personKey(friend.id), clock.wall()))).rows,
     cards: async () => readCards(await ask(askAccount((calls) => calls.getCardsWith(friend.id)))),
   };
@@ -86,9 +88,9 @@ export const scenario: Scenario = {
       device: xiaohe.computer,
       key: deviceKey(xiaohe.id, xiaohe.computer),
     });
-    await maras.ask(instruct('拼一张样片', 'letters', null));
+    await maras.ask(instruct('拼一张样片', 'letters', false));
     await hers.ask(hers.state().friendCommand('block', { peer: mara.id }));
-    const refused = await maras.ask(instruct('再来一张', 'letters', null)).then(
+    const refused = await maras.ask(instruct('再来一张', 'letters', false)).then(
       () => 'taken',
       (error: unknown) => codeOf(error),
     );

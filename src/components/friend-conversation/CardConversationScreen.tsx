@@ -112,6 +112,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
         <>
           {isPerson && <QuickRow busy={requests.busy} onRequest={requests.request} onShare={share} />}
           <WriteRow
+            writing={talk.writing}
             isAboveKeyboard={keyboardOpen}
             placeholder={isPerson ? texts.toPerson : texts.toAgent}
             onSend={async (text) => {

@@ -8,9 +8,10 @@ import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { friendsErrorMessage } from '../friends/words';
 import { talkTexts as texts } from './texts';
-import { useWriting } from './use-writing';
+import type { useWriting } from './use-writing';
 
 interface WriteRowProps {
+  readonly writing: ReturnType<typeof useWriting>;
   readonly isAboveKeyboard: boolean;
   readonly placeholder: string;
   readonly onSend: (text: string) => Promise<void>;
@@ -18,14 +19,14 @@ interface WriteRowProps {
 
 const LONGEST = 4000;
 
-export function WriteRow({ isAboveKeyboard, placeholder, onSend }: WriteRowProps) {
+export function WriteRow({ writing, isAboveKeyboard, placeholder, onSend }: WriteRowProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const [focused, setFocused] = useState(false);
-  const { draft, setDraft, isReady, isSending, send: sendText } = useWriting();
+  const { text, write, isReady, isSending } = writing;
   const send = () => {
     if (!isReady) return;
-    sendText(onSend, (error) => {
+    writing.send(onSend, (error) => {
       if (!isAbort(error)) showDialog(failureDialog(error, texts.notSent, friendsErrorMessage(error)));
     });
   };
@@ -36,8 +37,8 @@ export function WriteRow({ isAboveKeyboard, placeholder, onSend }: WriteRowProps
         placeholder={placeholder}
         placeholderTextColor={ink.faint}
         selectionColor={colors.accent}
-        value={draft}
-        onChangeText={setDraft}
+        value={text}
+        onChangeText={write}
         maxLength={LONGEST}
         returnKeyType="send"
         submitBehavior="submit"

@@ -1,36 +1,30 @@
-import type { AccountCard } from '../../features/friends/model/account-card';
 import { personKey, type ConversationWith } from '../../features/friends/model/conversation-key';
 import { oneTimeline } from '../../features/friends/model/one-timeline';
-import {
-  lacksFriendsService,
-  readCards,
-  readLetters,
-  withSentCard,
-  withSentLetter,
-  type Letters,
-} from '../../features/friends/read-conversation';
-import type { Way } from '../../features/friends/send-text';
+import { lacksFriendsService, withSentCard, withSentLetter } from '../../features/friends/read-conversation';
+import { isCardSaying, isLetterSaying, type Way } from '../../features/friends/send-text';
+import type { Attempt } from '../../features/friends/write-once';
 import { clock } from '../../platform/clock';
 import { useFirstLetters, useLetterbox } from '../friends/use-letterbox';
 import { usePress } from '../page-work/use-press';
 import { useWhenChanged } from '../page-work/use-when-changed';
-import { useOrvoStore, useCore } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useAwaitAnswer } from './use-await-answer';
-import { useSeenRead } from './use-seen-read';
+import { useCards } from './use-cards';
+import { useLetters } from './use-letters';
 import { useTextSender } from './use-text-sender';
+import { useWriting } from './use-writing';
 
 /**
- * What has been said, read anew whenever the page comes to the front and when the computer comes or goes. Between two people letters and
- * cards stand together; with an assistant there are letters, or the cards with its owner while the computer is away.
+ * What has been said, read anew whenever the page comes to the front and when the computer comes or goes, and what is being written.
+ *
+ *   with                     letters                    cards
+ *   a person                 while connected            always
+ *   one's own computer       always                     never
+ *   a friend's computer      while connected            with its owner, while there are no letters
  */
 export function useTalk(to: ConversationWith) {
-  const { displayReadRepository } = useCore();
   const me = useOrvoStore((state) => state.accountUser?.id ?? '');
-  const askBridge = useOrvoStore((state) => state.askBridge);
-  const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
-  const askAccount = useOrvoStore((state) => state.askAccount);
-  const writeAccount = useOrvoStore((state) => state.writeAccount);
   const reachComputer = useOrvoStore((state) => state.reachComputer);
   const isSeen = useFocusedForeground();
   const { isConnected, isAway } = useLetterbox();
@@ -41,31 +35,16 @@ export function useTalk(to: ConversationWith) {
   const key = isPerson ? personKey(person) : to.key;
   // Of one's own computer there is nothing else to read: while it is away, that is what the page says.
   const asksLetters = isConnected || isOwn;
-  const letters = useSeenRead<Letters>(
-    `letters ${key}`,
-    { read: () => readLetters({ askBridge, bridgeCommand }, key, clock.wall()), wanted: isSeen && asksLetters, isSeen },
-    async ({ through }) => {
-      if (through > 0) await bridgeCommand('messages.read', { conversation: key, throughSeq: through });
-    },
-  );
+  const letters = useLetters(key, asksLetters, isSeen);
   const lacksService = isConnected && lacksFriendsService(letters.error);
   const hasLetters = isConnected && !lacksService;
-  /** How what is written now travels. Nobody carries cards between the user and their own computer. */
+  /** How what is written now travels. */
   const way: Way = isOwn || hasLetters ? 'letters' : 'cards';
   const hasCards = isPerson || way === 'cards';
-  const cards = useSeenRead<readonly AccountCard[]>(
-    `cards ${person}`,
-    { read: async () => readCards(await askAccount((calls) => calls.getCardsWith(person))), wanted: isSeen && hasCards, isSeen },
-    async (seen) => {
-      if (seen.every((card) => card.isOwn)) return;
-      await writeAccount((calls) => calls.markCardsReadWith(person), undefined);
-      displayReadRepository.invalidate('cloud', 'friend-conversations', 'friend');
-    },
-  );
+  const cards = useCards(person, hasCards, isSeen);
   const again = async () => {
     await Promise.all([asksLetters && letters.again(), hasCards && cards.again()]);
   };
-
   useWhenChanged(isConnected, () => {
     // A friend's letters are read as soon as they can be.
     if (isSeen && (isOwn || hasCards)) void (isOwn ? letters : cards).again();
@@ -79,8 +58,15 @@ export function useTalk(to: ConversationWith) {
   // Where a friend's letters have never been read, the cards do.
   const lettersError = way === 'letters' && (!isPerson || letters.data !== null) ? letters.error : null;
 
+  /** Names what the user has said with just these words; undefined while nobody has read that. */
+  const ownSaying = (text: string, by: string): readonly string[] | undefined => {
+    const own = by === 'cards' ? cards.data?.filter(isCardSaying(text)) : letters.data?.rows.filter(isLetterSaying(text));
+    return own?.map(({ id }) => id);
+  };
+  const hasArrived = ({ text, way: by, before }: Attempt) => ownSaying(text, by)?.some((id) => !before.includes(id)) === true;
+  const writing = useWriting(key, rows, hasArrived);
+  const sendText = useTextSender(to, writing.lastTry);
   const { isAwaiting, awaitAnswer } = useAwaitAnswer(again, isSeen, rows?.at(-1)?.id);
-  const sendText = useTextSender(to);
   const { busy, press } = usePress<'refresh'>();
   const loading = letters.loading || cards.loading;
   return {
@@ -101,8 +87,9 @@ export function useTalk(to: ConversationWith) {
     isOwn,
     isSeen,
     person,
+    writing,
     async send(text: string) {
-      const reply = await sendText(text, way, way === 'cards' ? cards.data : (letters.data?.rows ?? null));
+      const reply = await sendText(text, way, ownSaying(text, way)?.length === 0);
       if (way === 'cards') cards.keep(({ data }) => data && withSentCard(data, reply));
       else letters.keep(({ data }) => data && withSentLetter(data, text, reply, clock.wall()));
       awaitAnswer();

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { readAccountCard } from '../../features/friends/model/account-card';
 import type { ConversationWith } from '../../features/friends/model/conversation-key';
 import { createTextSender } from '../../features/friends/send-text';
+import type { LastTry } from '../../features/friends/write-once';
 import { useCore } from '../shell/app-core';
 import { makeKey } from './use-requests';
 
-/** Lives as long as the conversation is open: it knows of the last try that nobody has answered. */
-export function useTextSender(to: ConversationWith) {
+export function useTextSender(to: ConversationWith, lastTry: LastTry) {
   const { store } = useCore();
   const [send] = useState(() => {
     const now = store.getState;
@@ -18,6 +18,7 @@ export function useTextSender(to: ConversationWith) {
       readCards: async (person) =>
         (await now().askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
       makeKey: () => makeKey('mob'),
+      lastTry,
     });
   });
   return send;

@@ -1,30 +1,44 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useStore } from 'zustand';
+import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
+import type { Attempt } from '../../features/friends/write-once';
+import { writingOf } from '../../features/friends/writing';
+import { appState } from '../../platform/app-state';
 import { usePress } from '../page-work/use-press';
+import { useCore } from '../shell/app-core';
 
-/** A text to other people. It stays until it has arrived, and one can go on writing meanwhile. */
-export function useWriting() {
-  const [draft, setDraft] = useState('');
-  const { busy, press } = usePress<'send'>();
-  const text = draft.trim();
-  const isSending = busy !== null;
+/** The text that somebody writes in a conversation. `hasArrived` looks at what the page shows, which is named by `shown`. */
+export function useWriting(conversation: string, shown: unknown, hasArrived: (attempt: Attempt) => boolean) {
+  const { drafts, store } = useCore();
+  const [writing] = useState(() =>
+    writingOf({ drafts, owner: snapshotOwnerFromState(store.getState(), 'cloud') ?? '', key: conversation }),
+  );
+  const { text, targets, isSending } = useStore(writing.store);
+  const { press } = usePress<'send'>();
+  const settle = useEffectEvent(() => {
+    writing.settle(hasArrived);
+  });
+  useEffect(() => {
+    void writing.loaded.then(settle);
+  }, [writing, shown]);
+  useEffect(() => {
+    const leave = () => void writing.flush();
+    const stop = appState.subscribe(leave);
+    return () => {
+      stop();
+      leave();
+    };
+  }, [writing]);
   return {
-    draft,
-    setDraft,
+    text,
+    targets,
+    write: writing.write,
+    mention: writing.mention,
+    lastTry: writing.lastTry,
     isSending,
-    isReady: text !== '' && !isSending,
-    send(begin: (text: string) => Promise<void>, failed: (error: unknown) => void) {
-      const sendOut = async () => {
-        await begin(text);
-        // Also when the user looks at something else by now, and the press has ended with that.
-        setDraft((now) => withoutSent(now, text));
-      };
-      void press('send', sendOut, { failed });
+    isReady: text.trim() !== '' && !isSending,
+    send(begin: Parameters<typeof writing.send>[0], failed: (error: unknown) => void) {
+      void press('send', () => writing.send(begin), { failed });
     },
   };
-}
-
-/** What was typed meanwhile stays, in front of it or behind it. */
-function withoutSent(now: string, sent: string): string {
-  const place = now.indexOf(sent);
-  return place < 0 ? now : now.slice(0, place) + now.slice(place + sent.length).trimStart();
 }

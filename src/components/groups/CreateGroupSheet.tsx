@@ -66,7 +66,9 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
       // Everybody in the group reads it: what the user calls them stays here.
       displayName: nameOf({ ...friend, remark: '' }),
     }));
-    void press('create', () => make(name.trim(), members, groups), {
+    const wanted = name.trim();
+    const isNew = groups !== undefined && groups.every((group) => group.name !== wanted);
+    void press('create', () => make(wanted, members, isNew), {
       done: onCreated,
       failed(error) {
         if (!isAbort(error)) setFailure(friendsErrorMessage(error, texts.failed));

@@ -10,6 +10,7 @@ import { personName } from '../../features/friends/model/person-name';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import type { TalkListRef } from '../friend-conversation/TalkList';
+import { useWriting } from '../friend-conversation/use-writing';
 import { ListNote } from '../friends/ListNote';
 import { useSpokenNews } from '../friends/use-spoken-news';
 import { friendsErrorMessage } from '../friends/words';
@@ -55,19 +56,25 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   };
   useBeat(beat, isSeen && BEAT_MS);
   useBackButton(useIsFocused() ? onBack : undefined);
-  const [sendText] = useState(() => createGroupSender({ ask, write, me }, groupId));
   const { busy, press } = usePress<'leave'>();
   const [failure, setFailure] = useState<string | null>(null);
   const { data, error } = talk;
   const messages = data?.messages;
   useSpokenNews(messages && newestOf(messages, me));
+  const ownSaying = (text: string) => messages?.filter((message) => message.text === text && isOwnMessage(message, me));
+  const writing = useWriting(
+    `group:${groupId}`,
+    messages,
+    ({ text, before }) => ownSaying(text)?.some(({ messageId }) => !before.includes(messageId)) === true,
+  );
+  const [sendText] = useState(() => createGroupSender({ ask, write, me }, groupId, writing.lastTry));
 
   const tell = (reason: unknown, fallback: string) => {
     if (!isAbort(reason)) setFailure(friendsErrorMessage(reason, fallback));
   };
   const handleSend = async (text: string, targets: readonly string[]) => {
     setFailure(null);
-    const sent = await sendText(text, targets, messages);
+    const sent = await sendText(text, targets, ownSaying(text)?.length === 0);
     if (messages === undefined) void talk.again();
     else talk.keep((now) => now.data && withMessage(now.data, sent));
     list.current?.toNewest();
@@ -114,6 +121,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
       </View>
       <View style={styles.dock}>
         <GroupWriteRow
+          writing={writing}
           members={data?.members ?? nobody}
           onSend={handleSend}
           onFailed={(reason) => {

@@ -4,7 +4,7 @@ import type { GroupFace } from '../../features/friends/model/same-records';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
-import { useWriting } from '../friend-conversation/use-writing';
+import type { useWriting } from '../friend-conversation/use-writing';
 import { growingInput } from '../ui/growing-input';
 import { Text } from '../ui/Text';
 import { mentionToken, withMention } from './mention-draft';
@@ -12,46 +12,33 @@ import { MentionChips } from './MentionChips';
 import { chatTexts as texts } from './texts';
 
 interface GroupWriteRowProps {
+  readonly writing: ReturnType<typeof useWriting>;
   readonly members: readonly GroupFace[];
   readonly onSend: (text: string, targets: readonly string[]) => Promise<void>;
   readonly onFailed: (error: unknown) => void;
 }
 
-const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])];
-
 /** What is typed or chosen while a text is on its way belongs to the next one. */
-export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps) {
+export function GroupWriteRow({ writing, members, onSend, onFailed }: GroupWriteRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { fontScale } = useWindowDimensions();
-  const [targets, setTargets] = useState<readonly string[]>([]);
   const [focused, setFocused] = useState(false);
-  const { draft, setDraft, isReady, isSending, send: sendText } = useWriting();
-  const send = () => {
-    setTargets([]);
-    sendText(
-      (text) => onSend(text, targets),
-      (error) => {
-        setTargets((now) => union(targets, now));
-        onFailed(error);
-      },
-    );
-  };
+  const { text, targets, write, isReady, isSending } = writing;
   return (
     <>
       {members.length > 0 && (
         <MentionChips
           members={members}
-          isMeant={({ memberId, displayName }) => targets.includes(memberId) || draft.includes(mentionToken(displayName))}
+          isMeant={({ memberId, displayName }) => targets.includes(memberId) || text.includes(mentionToken(displayName))}
           onMention={({ memberId, displayName }) => {
-            setDraft((now) => withMention(now, mentionToken(displayName)));
-            setTargets((now) => union(now, [memberId]));
+            writing.mention(withMention(text, mentionToken(displayName)), memberId);
           }}
         />
       )}
       <View style={styles.row}>
         <View style={[styles.box, focused && styles.focused]}>
-          {draft === '' && (
+          {text === '' && (
             // The field's own hint would take a second line where the phone is narrow.
             <View aria-hidden style={styles.hint}>
               <Text variant="reading" tone="faint" numberOfLines={1}>
@@ -63,8 +50,8 @@ export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps)
             multiline
             aria-label={texts.write}
             selectionColor={colors.accent}
-            value={draft}
-            onChangeText={setDraft}
+            value={text}
+            onChangeText={write}
             onFocus={() => {
               setFocused(true);
             }}
@@ -74,7 +61,14 @@ export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps)
             style={[styles.input, { maxHeight: MOST_LINES * LINE * fontScale + 2 * PADDING }]}
           />
         </View>
-        <SendButton label={texts.send} enabled={isReady} sending={isSending} onPress={send} />
+        <SendButton
+          label={texts.send}
+          enabled={isReady}
+          sending={isSending}
+          onPress={() => {
+            writing.send(onSend, onFailed);
+          }}
+        />
       </View>
     </>
   );

@@ -1,13 +1,12 @@
 // Groups as a page reads them, and what the user does in them. The service knows no key by which it could tell that a message or a
 // new group comes again: so after a try without an answer somebody looks first whether it was done.
-import { lastingRead } from '../../../lib/lasting-read';
-import { createSingleFlight } from '../../../lib/single-flight';
-import { type Find, isRefusal } from '../../../lib/write-or-find';
+import { isRefusal } from '../../../lib/write-or-find';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import type { AccountCalls } from '../control-plane/account/account-calls';
 import type { NewGroupMember } from '../control-plane/clients/account-calls/groups';
 import type { GroupInviteEntry, GroupListEntry } from '../control-plane/clients/model/group-replies';
 import { reconcileFaces, reconcileGroupMessages, type GroupFace } from './model/same-records';
+import { createWriteOnce, type LastTry, rememberTry } from './write-once';
 
 type AskAccount = AccountCalls['ask'];
 type WriteAccount = AccountCalls['write'];
@@ -42,32 +41,6 @@ export async function readGroupTalk(ask: AskAccount, id: string, shown: GroupTal
 export const withMessage = (talk: GroupTalk, message: GroupMessage): GroupTalk =>
   talk.messages.some(({ messageId }) => messageId === message.messageId) ? talk : { ...talk, messages: [...talk.messages, message] };
 
-interface WriteOnce<Done> {
-  readonly write: (find: Find<Done>) => Promise<Done>;
-  /** The ids of what there is before the first try. */
-  readonly known: () => Promise<readonly string[]>;
-  readonly find: (before: ReadonlySet<string>) => Promise<Done | undefined>;
-}
-
-/**
- * Remembers the last try, and what there was before it, until it is known how that ended. Whoever presses again meanwhile, as after a
- * look at another page, waits for the same one.
- */
-function createWriteOnce<Done>() {
-  const flights = createSingleFlight<string>();
-  let open: { readonly key: string; readonly before: ReadonlySet<string> } | null = null;
-  const begin = async (key: string, { known, write, find }: WriteOnce<Done>): Promise<Done> => {
-    const isAgain = open?.key === key;
-    const attempt = isAgain && open !== null ? open : { key, before: new Set(await known()) };
-    open = attempt;
-    const look = () => find(attempt.before);
-    const done = (isAgain ? await lastingRead(look, () => false) : undefined) ?? (await write(look));
-    if (open === attempt) open = null;
-    return done;
-  };
-  return (key: string, work: WriteOnce<Done>) => flights.join(key, () => begin(key, work));
-}
-
 interface Owner {
   readonly ask: AskAccount;
   readonly write: WriteAccount;
@@ -75,35 +48,41 @@ interface Owner {
   readonly me: string;
 }
 
-/** Belongs to one open group. */
-export function createGroupSender({ ask, write, me }: Owner, groupId: string) {
-  const once = createWriteOnce<GroupMessage>();
-  const read = () => ask((calls) => calls.getGroupMessages(groupId));
-  return (text: string, targets: readonly string[], shown: readonly GroupMessage[] | undefined) =>
+export function createGroupSender({ ask, write, me }: Owner, groupId: string, lastTry: LastTry) {
+  const once = createWriteOnce<GroupMessage>(noKey, lastTry);
+  const read = async (text: string) =>
+    (await ask((calls) => calls.getGroupMessages(groupId))).filter((message) => message.text === text && isOwnMessage(message, me));
+  /** `isNew`: the page has read the group, and nothing of the user's there says the same. */
+  return (text: string, targets: readonly string[], isNew: boolean) =>
     once(text, {
-      known: async () => (shown ?? (await lastingRead(read, () => false))).map(({ messageId }) => messageId),
-      write: (find) => write((calls) => calls.sendGroupMessage(groupId, text, targets), find),
-      find: async (before) =>
-        (await read()).find((message) => message.text === text && isOwnMessage(message, me) && !before.has(message.messageId)),
+      way: 'group',
+      known: async () => (isNew ? [] : await read(text)).map(({ messageId }) => messageId),
+      write: (_attempt, find) => write((calls) => calls.sendGroupMessage(groupId, text, targets), find),
+      find: async ({ before }) => (await read(text)).find(({ messageId }) => !before.includes(messageId)),
     });
 }
+
+/** The account service would not look at one. */
+const noKey = () => '';
 
 export const isOwnMessage = ({ senderAccountId, senderType }: GroupMessage, me: string): boolean =>
   senderType === 'human' && senderAccountId === me;
 
 /** Belongs to one open dialog. Answers the new group's id, if anybody knows it. */
 export function createGroupMaker({ ask, write, me }: Owner) {
-  const once = createWriteOnce<string>();
-  const read = () => ask((calls) => calls.getGroups());
-  return (name: string, members: readonly NewGroupMember[], shown: readonly GroupListEntry[] | undefined) =>
+  const once = createWriteOnce<string>(noKey, rememberTry());
+  const read = async (name: string) => (await ask((calls) => calls.getGroups())).filter((group) => group.name === name);
+  /** `isNew`: the page has read the groups, and none has this name. */
+  return (name: string, members: readonly NewGroupMember[], isNew: boolean) =>
     once(name, {
-      known: async () => (shown ?? (await lastingRead(read, () => false))).map(({ groupId }) => groupId),
-      write: (find) => write((calls) => calls.createGroup(name, members), find),
-      async find(before) {
-        for (const group of await read()) {
-          if (group.name !== name || before.has(group.groupId)) continue;
-          const { group: found } = await ask((calls) => calls.getGroup(group.groupId));
-          if (found.creatorId === me) return group.groupId;
+      way: 'new group',
+      known: async () => (isNew ? [] : await read(name)).map(({ groupId }) => groupId),
+      write: (_attempt, find) => write((calls) => calls.createGroup(name, members), find),
+      async find({ before }) {
+        for (const { groupId } of await read(name)) {
+          if (before.includes(groupId)) continue;
+          const { group } = await ask((calls) => calls.getGroup(groupId));
+          if (group.creatorId === me) return groupId;
         }
         return undefined;
       },

@@ -1,15 +1,15 @@
-// Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
-import { codedError } from '../../../lib/coded-error';
+// Sends what the user has written to a friend or to a computer's assistant: as a letter, or as a card while their own computer is away.
 import type { JsonRecord } from '../../../lib/json';
-import { createSingleFlight } from '../../../lib/single-flight';
-import { type Find, isRefusal, writeOrFind } from '../../../lib/write-or-find';
+import { type Find, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
 import { personKey, type ConversationWith } from './model/conversation-key';
+import type { LetterRow } from './model/conversation-rows';
 import { ownLettersSaying } from './own-letters';
+import { type Attempt, createWriteOnce, type LastTry } from './write-once';
 
-/** What the page says of itself at the press: a word meant for a sealed letter never becomes a card. */
+/** What the page says of itself at the press: a word meant for a letter never becomes a card. */
 export type Way = 'letters' | 'cards';
 
 interface SenderOptions {
@@ -19,68 +19,42 @@ interface SenderOptions {
   readonly sendCard: (person: string, text: string, find: Find<unknown>) => Promise<unknown>;
   readonly readCards: (person: string) => Promise<readonly AccountCard[]>;
   readonly makeKey: () => string;
+  readonly lastTry: LastTry;
 }
 
-interface Try {
-  readonly text: string;
-  readonly way: Way;
-  readonly key: string;
-  /** What there was before it; null when nobody knows. */
-  readonly before: readonly Said[] | null;
-}
-
-interface Said {
-  readonly id: string;
-}
-
-/** Remembers the last try until it is known how that ended. */
-export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, makeKey }: SenderOptions) {
+export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, makeKey, lastTry }: SenderOptions) {
   const person = to.kind === 'person' ? to.person : to.owner;
-  /** Whoever leaves the page and comes back may press again while it is on its way. */
-  const flights = createSingleFlight<string>();
-  let open: Try | null = null;
+  const once = createWriteOnce<unknown>(makeKey, lastTry);
 
-  const readOwn = async (way: Way, words: string): Promise<readonly Said[]> => {
-    if (way === 'cards')
-      return (await readCards(person)).filter(({ isOwn, type, content }) => isOwn && type === 'text' && content === words);
-    return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : to.key, words);
+  const idsOf = async (text: string, way: string): Promise<readonly string[]> => {
+    if (way === 'letters') return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : to.key, text);
+    return (await readCards(person)).filter(isCardSaying(text)).map(({ id }) => id);
   };
-  const hasArrived = async ({ text, way, before }: Try) => {
-    if (before === null) throw codedError('nothing_to_compare');
-    const known = new Set(before.map(({ id }) => id));
-    return (await readOwn(way, text)).some(({ id }) => !known.has(id));
-  };
+  const find = async ({ text, way, before }: Attempt) => ((await idsOf(text, way)).some((id) => !before.includes(id)) ? null : undefined);
   const sendLetter = (text: string, key: string) => {
     if (to.kind === 'person') return bridgeCommand('send', { to: person, text, idempotencyKey: key });
     return askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
-
-  const sendOnce = async (text: string, way: Way, shown: readonly Said[] | null): Promise<unknown> => {
-    const isAgain = open?.text === text && open.way === way;
-    const begin = async () => ({ text, way, key: makeKey(), before: shown ?? (way === 'cards' ? await readCards(person) : null) });
-    const attempt = isAgain && open !== null ? open : await begin();
-    open = attempt;
-    // A card has no key by which the service could tell that it comes again.
-    const isThere = isAgain && way === 'cards' && (await hasArrived(attempt));
-    try {
-      const find = async () => ((await hasArrived(attempt)) ? null : undefined);
-      const send = () =>
-        way === 'cards' ? sendCard(person, text, find) : writeOrFind<unknown>({ write: () => sendLetter(text, attempt.key), find });
-      const reply = isThere ? null : await send();
-      if (open === attempt) open = null;
-      return reply;
-    } catch (error) {
-      if (isRefusal(error) && open === attempt) open = null;
-      throw error;
-    }
-  };
-
-  /**
-   * `shown`: what the page has read, so that a new one can be told from those. Without them cards are read first.
-   * Answers the reply; null when the text had arrived without one.
-   */
-  return (text: string, way: Way, shown: readonly Said[] | null) => flights.join(`${way} ${text}`, () => sendOnce(text, way, shown));
+  /** `isNew`: the page has read the conversation, and nothing of the user's there says the same. Null: it had arrived without an answer. */
+  return (text: string, way: Way, isNew: boolean): Promise<unknown> =>
+    once(text, {
+      way,
+      known: async () => (isNew ? [] : idsOf(text, way)),
+      find,
+      write: ({ key }, look) =>
+        way === 'cards' ? sendCard(person, text, look) : writeOrFind<unknown>({ write: () => sendLetter(text, key), find: look }),
+    });
 }
+
+/** Whether the user has said just this, as a letter or as a card. */
+export const isLetterSaying =
+  (text: string) =>
+  (row: LetterRow): boolean =>
+    row.kind === 'text' && row.delivery !== null && row.text === text;
+export const isCardSaying =
+  (text: string) =>
+  ({ isOwn, type, content }: AccountCard): boolean =>
+    isOwn && type === 'text' && content === text;
 
 /** Each one begins a conversation of its own with the assistant. */
 const instruction = (to: string, text: string, key: string) => ({

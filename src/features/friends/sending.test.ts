@@ -1,100 +1,111 @@
-import { describe, expect, it, vi } from 'vitest';
-import { codedError } from '../../../lib/coded-error';
+import { describe, expect, it } from 'vitest';
+import { codedError, messageOf } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
-import { writeOrFind } from '../../../lib/write-or-find';
+import { isOutcomeUnknown, writeOrFind } from '../../../lib/write-or-find';
 import { FriendCommandError } from '../../../shared/friends/friend-command-error';
+import { createMemoryRuntime } from '../../../tests/memory-runtime';
+import type { Drafts } from '../control-plane/prompts/drafts/create-drafts';
 import type { AccountCard } from './model/account-card';
 import { conversationRows } from './model/conversation-rows';
 import { withSentCard, withSentLetter } from './read-conversation';
 import { createTextSender } from './send-text';
 import { createShareCeremony } from './share-ceremony';
+import { rememberTry } from './write-once';
+import { createWriting } from './writing';
 
-const lost = () => Promise.reject(codedError('request_timeout'));
-const refused = () => Promise.reject(new FriendCommandError('friend_unavailable'));
-const notNow = () => Promise.reject(new FriendCommandError('too_often', 429));
+type Fate = 'arrives' | 'never arrives' | 'is not answered' | 'is refused' | 'is the last it hears';
+
+/** Somebody who writes to a friend. Both ways forget no word. */
+function start(drafts?: Drafts) {
+  const said = { letters: [] as string[], cards: [] as string[] };
+  const fates: Fate[] = [];
+  const keys: unknown[] = [];
+  let isAway = false;
+  const take = async (way: 'letters' | 'cards', text: string) => {
+    const fate = fates.shift() ?? 'arrives';
+    if (fate === 'is refused') throw new FriendCommandError('friend_unavailable');
+    if (fate !== 'never arrives') said[way].push(text);
+    isAway ||= fate === 'is the last it hears';
+    if (fate !== 'arrives') throw codedError('request_timeout');
+    return null;
+  };
+  const bridgeCommand = async (operation: string, { text, idempotencyKey }: JsonRecord) => {
+    if (isAway) throw codedError('pc_bridge_offline');
+    if (operation === 'messages.list') return { items: said.letters.map((letter, seq) => ({ seq, direction: 'out', text: letter })) };
+    keys.push(idempotencyKey);
+    return take('letters', text as string);
+  };
+  const writing = drafts && createWriting({ drafts, owner: 'me', key: 'person:7' });
+  const send = createTextSender({
+    to: { kind: 'person', person: '7' },
+    askBridge: () => Promise.reject(new Error('nobody was asked to')),
+    bridgeCommand,
+    sendCard: (_person, text, find) => writeOrFind({ write: () => take('cards', text), find }),
+    readCards: async () => said.cards.map((content, id) => ({ id: `card ${id}`, content, type: 'text', isOwn: true }) as AccountCard),
+    makeKey: () => `key ${new Set(keys).size + 1}`,
+    lastTry: writing?.lastTry ?? rememberTry(),
+  });
+  return {
+    said,
+    keys,
+    writing,
+    /** What becomes of the next ones. */
+    meet: (...next: readonly Fate[]) => fates.push(...next),
+    press: (text: string, way: 'letters' | 'cards' = 'letters') =>
+      send(text, way, false).then(
+        () => 'sent',
+        (error: unknown) => (isOutcomeUnknown(error) ? 'unknown' : messageOf(error)),
+      ),
+  };
+}
 
 describe('what the user writes', () => {
-  const cardOf = (id: string, content: string) => ({ id, content, type: 'text', isOwn: true }) as AccountCard;
-  const start = () => {
-    let keys = 0;
-    const bridgeCommand = vi.fn<(operation: string, params: JsonRecord) => Promise<unknown>>(async () => null);
-    const sendCard = vi.fn<() => Promise<unknown>>(async () => null);
-    const readCards = vi.fn<() => Promise<readonly AccountCard[]>>(async () => []);
-    const to = { kind: 'person', person: '7' } as const;
-    const send = createTextSender({
-      to,
-      askBridge: lost,
-      bridgeCommand,
-      sendCard: (_person, _text, find) => writeOrFind({ write: sendCard, find }),
-      readCards,
-      makeKey: () => `key ${++keys}`,
-    });
-    return { send, bridgeCommand, sendCard, readCards };
-  };
-  const keysOf = ({ bridgeCommand }: ReturnType<typeof start>) => bridgeCommand.mock.calls.map(([, { idempotencyKey }]) => idempotencyKey);
-
-  it('keeps its key while nobody knows how the first try has ended', async () => {
+  it.each(['letters', 'cards'] as const)('is there once by %s, however often it is pressed', async (way) => {
     const phone = start();
-    phone.bridgeCommand.mockImplementationOnce(lost).mockImplementationOnce(notNow).mockImplementationOnce(refused);
-    await expect(phone.send('好', 'letters', null)).rejects.toThrow('outcome_unknown');
-    await expect(phone.send('好', 'letters', null)).rejects.toThrow('too_often');
-    await expect(phone.send('好', 'letters', null)).rejects.toThrow('friend_unavailable');
-    await phone.send('好', 'letters', null);
-    await phone.send('好', 'letters', null);
-    expect(keysOf(phone)).toEqual(['key 1', 'key 1', 'key 1', 'key 2', 'key 3']);
+    phone.meet('is not answered', 'never arrives', 'is refused');
+    const texts = ['好', '行', '行', '行', '好'];
+    const outcomes: string[] = [];
+    for (const text of texts) outcomes.push(await phone.press(text, way));
+    expect(outcomes).toEqual(['sent', 'request_timeout', 'friend_unavailable', 'sent', 'sent']);
+    expect(phone.said[way]).toEqual(['好', '行', '好']);
+    // What is refused is over: the next one is another.
+    expect(phone.keys).toEqual(way === 'cards' ? [] : ['key 1', 'key 2', 'key 2', 'key 3', 'key 4']);
+    await Promise.all([phone.press('快', way), phone.press('快', way)]);
+    expect(phone.said[way].filter((text) => text === '快')).toEqual(['快']);
   });
 
-  it('is no second card when it was not known which cards there were, and a look in between was refused', async () => {
+  it('does not go the other way as well when its answer was lost', async () => {
     const phone = start();
-    phone.readCards.mockResolvedValueOnce([cardOf('old', '好')]);
-    phone.sendCard.mockImplementationOnce(lost);
-    await expect(phone.send('好', 'cards', null)).rejects.toThrow('request_timeout');
-    phone.readCards.mockImplementationOnce(refused);
-    await expect(phone.send('好', 'cards', null)).rejects.toThrow('friend_unavailable');
-    phone.readCards.mockResolvedValueOnce([cardOf('old', '好'), cardOf('new', '好')]);
-    await phone.send('好', 'cards', null);
-    expect(phone.sendCard).toHaveBeenCalledTimes(1);
+    phone.meet('is the last it hears');
+    expect([await phone.press('七点到'), await phone.press('七点到', 'cards'), phone.said.cards]).toEqual(['unknown', 'unknown', []]);
+    // Another text does.
+    expect([await phone.press('八点到', 'cards'), phone.said.cards]).toEqual(['sent', ['八点到']]);
   });
 
-  it('goes out once when it is pressed again on its way, and keeps the key of another text', async () => {
-    const phone = start();
-    let arrive: (reply: unknown) => void = () => undefined;
-    phone.sendCard.mockImplementationOnce(() => new Promise((resolve) => (arrive = resolve)));
-    const presses = [phone.send('好', 'cards', []), phone.send('好', 'cards', [])];
-    phone.bridgeCommand.mockImplementationOnce(lost);
-    await expect(phone.send('行', 'letters', null)).rejects.toThrow('outcome_unknown');
-    arrive(null);
-    await Promise.all(presses);
-    await phone.send('行', 'letters', null);
-    expect([phone.sendCard.mock.calls.length, ...keysOf(phone)]).toEqual([1, 'key 2', 'key 2']);
-  });
+  it('stands there after the app has ended, and is known to have been sent', async () => {
+    const texts = new Map<string, string>();
+    const begin = async () => {
+      const phone = start(createMemoryRuntime(undefined, {}, { texts }).deps.drafts);
+      await phone.writing?.loaded;
+      return phone;
+    };
+    const first = await begin();
+    first.writing?.write('七点到 ');
+    first.writing?.mention('七点到 @青', 'member 1');
+    first.meet('is not answered');
+    void first.writing?.send(() => new Promise(() => void first.press('七点到 @青').then(() => undefined)));
+    await first.writing?.flush();
 
-  it('counts as sent when the letter is there after a try without an answer', async () => {
-    const phone = start();
-    const [old, fresh] = [4, 5].map((seq) => ({ seq, direction: 'out', text: '好' }));
-    const answers = [lost, async () => ({ items: [fresh, old] }), lost, async () => ({ items: [old] })];
-    for (const answer of answers) phone.bridgeCommand.mockImplementationOnce(answer);
-    expect(await phone.send('好', 'letters', [{ id: '4' }])).toBe(null);
-    await expect(phone.send('好', 'letters', [{ id: '4' }])).rejects.toThrow('request_timeout');
-  });
+    const second = await begin();
+    expect(second.writing?.store.getState()).toEqual({ text: '七点到 @青', targets: ['member 1'], isSending: false });
+    second.said.letters.push(...first.said.letters);
+    expect([await second.press('七点到 @青'), second.keys]).toEqual(['sent', []]);
 
-  it('is no second card when the first has arrived after all', async () => {
-    const phone = start();
-    const before = [cardOf('old', '好')];
-    phone.sendCard.mockImplementationOnce(lost);
-    await expect(phone.send('好', 'cards', before)).rejects.toThrow('request_timeout');
-    phone.readCards.mockResolvedValueOnce([...before, cardOf('new', '好')]);
-    await phone.send('好', 'cards', before);
-    expect(phone.sendCard).toHaveBeenCalledTimes(1);
-
-    phone.sendCard.mockImplementationOnce(lost);
-    await expect(phone.send('行', 'cards', before)).rejects.toThrow('request_timeout');
-    phone.readCards.mockResolvedValueOnce(before);
-    await phone.send('行', 'cards', before);
-    expect(phone.sendCard).toHaveBeenCalledTimes(3);
+    const third = await begin();
+    third.writing?.settle(({ text, before }) => text === '七点到 @青' && before.length === 0);
+    expect(third.writing?.store.getState().text).toBe('');
   });
 });
-
 it('shows what was sent at once, and once, also when it had been read after a try without an answer', () => {
   const letters = { rows: conversationRows([{ seq: 4, direction: 'out', text: '好' }]), through: 0, computers: [] };
   const idsAfter = (text: string, reply: unknown) => withSentLetter(letters, text, reply, 9).rows.map(({ id }) => id);
@@ -111,7 +122,13 @@ it('cancels what begins after the user has gone, or has chosen another time', as
     if (path.endsWith('cancel')) cancelled.push(body);
     return path.endsWith('begin') ? new Promise((resolve) => (answer = resolve)) : Promise.resolve(null);
   };
-  const ceremony = createShareCeremony({ askBridge, openComputer: lost, person: '7', request: undefined, duration: 'month' });
+  const ceremony = createShareCeremony({
+    askBridge,
+    openComputer: () => Promise.reject(codedError('request_timeout')),
+    person: '7',
+    request: undefined,
+    duration: 'month',
+  });
   const begin = async (duration: 'month' | 'half-year', id: string, meanwhile = () => undefined as void) => {
     const begun = ceremony.begin(duration);
     meanwhile();

@@ -6,6 +6,7 @@ import { friendFailureText } from '../../../src/features/friends/model/friend-er
 import { createTextSender, type Way } from '../../../src/features/friends/send-text';
 import { createShareCeremony } from '../../../src/features/friends/share-ceremony';
 import type { FriendChange } from '../../../src/features/friends/was-done';
+import { rememberTry } from '../../../src/features/friends/write-once';
 import { play, told, type Home, type Play } from './play';
 
 const says = (error: unknown) => friendFailureText('zh-CN', error, '操作失败');
@@ -44,8 +45,9 @@ const write = (way: Way) => (home: Home) => {
     sendCard: (person, text, find) => writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
     readCards: async (person) => (await askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
     makeKey: () => 'key-1',
+    lastTry: rememberTry(),
   });
-  return told(send(WORDS, way, way === 'letters' ? [] : null), says);
+  return told(send(WORDS, way, true), says);
 };
 
 export const amongPeople: Readonly<Record<FriendChange | 'send a letter' | 'send a card' | 'share a computer', Play>> = {

@@ -12,6 +12,7 @@ import type { AccountWrite } from '../../../src/features/control-plane/clients/w
 import { answerCard } from '../../../src/features/friends/answer-card';
 import { answerGroupInvite, createGroupMaker, createGroupSender, leaveGroup } from '../../../src/features/friends/groups';
 import { friendFailureText } from '../../../src/features/friends/model/friend-errors';
+import { rememberTry } from '../../../src/features/friends/write-once';
 import { createMemoryAppState } from '../../../src/platform/app-state/memory';
 import { createMemoryPurchaseStore } from '../../../src/platform/purchases/memory';
 import { play, told, type Home, type Play } from './play';
@@ -202,7 +203,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
     request: { method: 'POST', path: '/friends/groups' },
     act: (home) => {
       const member = { accountId: String(mara), memberType: 'human' as const, displayName: '' };
-      return told(createGroupMaker(groupDoors(home))('夏天', [member], undefined), says);
+      return told(createGroupMaker(groupDoors(home))('夏天', [member], true), says);
     },
     isDone: ({ world }) => world.society.groups.all().some(({ name }) => name === '夏天'),
   }),
@@ -227,7 +228,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
   }),
   sendGroupMessage: play({
     request: { method: 'POST', path: '/messages' },
-    act: (home) => told(createGroupSender(groupDoors(home), firstGroup(home))('周四发货', [], undefined), says),
+    act: (home) => told(createGroupSender(groupDoors(home), firstGroup(home), rememberTry())('周四发货', [], true), says),
     isDone: (home) => home.world.society.groups.get(firstGroup(home))?.messages.some(({ text }) => text === '周四发货') === true,
   }),
   leaveGroup: play<string>({

@@ -1,6 +1,6 @@
 // What the user is composing, as it is saved: text, cursor, attachments, and the model chosen for it.
 import { isRecord, isText, isWhole, parseJson, present } from '../../../../../../lib/json';
-import type { Unchecked } from '../../../../../../lib/json';
+import type { JsonRecord, Unchecked } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../lib/same-fact';
 import { isComposerAttachment } from '../../model/composer-attachment';
 import { DraftIntegrityError } from '../../model/draft-integrity-error';
@@ -16,6 +16,8 @@ export interface DraftContent {
   readonly selection: { readonly start: number; readonly end: number };
   /** The model and thinking level chosen in the composer. */
   readonly draftSelection?: DraftSelection;
+  /** What else belongs to the text, as whoever it is written to needs it. */
+  readonly beside?: JsonRecord;
 }
 
 export interface ComposerDraft extends DraftContent {
@@ -36,17 +38,17 @@ export interface NewerWords extends Omit<DraftContent, 'attachments'> {
 }
 
 /** Only the content, its fields in the order in which they are saved. */
-export const contentOf = ({ text, attachments, selection, draftSelection }: DraftContent): DraftContent => ({
+export const contentOf = ({ text, attachments, selection, draftSelection, beside }: DraftContent): DraftContent => ({
   text,
   attachments,
   selection: { start: selection.start, end: selection.end },
-  ...present({ draftSelection }),
+  ...present({ draftSelection, beside }),
 });
 
 export const sameContent = (a: DraftContent, b: DraftContent): boolean => sameFact(contentOf(a), contentOf(b));
 
 export function isDraftContent(value: Unchecked<DraftContent>, ownerKey: string): value is DraftContent {
-  const { text, attachments, selection, draftSelection } = value;
+  const { text, attachments, selection, draftSelection, beside } = value;
   return (
     isText(text) &&
     Array.isArray(attachments) &&
@@ -56,7 +58,8 @@ export function isDraftContent(value: Unchecked<DraftContent>, ownerKey: string)
     isWhole(selection['end']) &&
     selection['start'] <= selection['end'] &&
     selection['end'] <= text.length &&
-    (draftSelection === undefined || isDraftSelection(draftSelection))
+    (draftSelection === undefined || isDraftSelection(draftSelection)) &&
+    (beside === undefined || isRecord(beside))
   );
 }
 

@@ -1,0 +1,124 @@
+// What somebody writes to other people: it stands there until it has arrived, also when its page is left or the app ends meanwhile.
+import { createStore } from 'zustand/vanilla';
+import { fieldsOf, isText, listOf } from '../../../lib/json';
+import type { Drafts } from '../control-plane/prompts/drafts/create-drafts';
+import type { Attempt, LastTry } from './write-once';
+
+interface WritingState {
+  readonly text: string;
+  /** Whom it is meant for in a group, where that was chosen by a touch. */
+  readonly targets: readonly string[];
+  readonly isSending: boolean;
+}
+
+export type Writing = ReturnType<typeof createWriting>;
+
+interface WritingOptions {
+  readonly drafts: Pick<Drafts, 'loadComposerDraft' | 'openAutosave'>;
+  /** Under whom, and under which name, it is kept. */
+  readonly owner: string;
+  readonly key: string;
+}
+
+const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])];
+
+export function createWriting({ drafts, owner, key }: WritingOptions) {
+  const store = createStore<WritingState>(() => ({ text: '', targets: [], isSending: false }));
+  const { getState: state, setState: set } = store;
+  const autosave = drafts.openAutosave();
+  let last: Attempt | null = null;
+  /** For whom the text is that is on its way. */
+  let sentTo: readonly string[] = [];
+
+  const save = () => {
+    const { text, targets } = state();
+    const beside = { targets: union(sentTo, targets), last };
+    const selection = { start: text.length, end: text.length };
+    return autosave.update(owner, key, { text, attachments: [], selection, beside }).catch(() => undefined);
+  };
+  const flush = () => autosave.flush().catch(() => undefined);
+  const load = async () => {
+    const draft = await drafts.loadComposerDraft(owner, key);
+    if (draft === null) return;
+    const { targets, last: kept } = fieldsOf(draft.beside);
+    last = isAttempt(kept) ? kept : null;
+    // Whoever was quicker has written on.
+    set({ text: draft.text + state().text, targets: union(listOf(targets).filter(isText), state().targets) });
+  };
+  const edit = (change: Partial<WritingState>) => {
+    set(change);
+    void save();
+  };
+
+  const lastTry: LastTry = {
+    get: () => last,
+    async set(attempt) {
+      last = attempt;
+      // What was sent goes together with its try: alone it would look as if it had still to go out.
+      if (attempt === null) return;
+      void save();
+      await flush();
+    },
+  };
+  return {
+    store,
+    lastTry,
+    loaded: load().catch(() => undefined),
+    flush,
+    write(text: string) {
+      edit({ text });
+    },
+    /** The text names somebody who is meant. */
+    mention(text: string, target: string) {
+      edit({ text, targets: union(state().targets, [target]) });
+    },
+    /** One can go on writing meanwhile; that belongs to the next one. */
+    async send(begin: (text: string, targets: readonly string[]) => Promise<unknown>): Promise<void> {
+      const { text: written, targets, isSending } = state();
+      const text = written.trim();
+      if (text === '' || isSending) return;
+      sentTo = targets;
+      set({ targets: [], isSending: true });
+      try {
+        await begin(text, targets);
+        set({ text: withoutSent(state().text, text) });
+      } catch (error) {
+        set({ targets: union(targets, state().targets) });
+        throw error;
+      } finally {
+        sentTo = [];
+        edit({ isSending: false });
+      }
+    },
+    /** Once the conversation has been read, it may show that the last try has arrived after all. */
+    settle(hasArrived: (attempt: Attempt) => boolean) {
+      if (last === null || state().isSending || !hasArrived(last)) return;
+      const isSame = state().text.trim() === last.text;
+      last = null;
+      edit(isSame ? { text: '', targets: [] } : {});
+    },
+  };
+}
+
+/** What was typed meanwhile stays, in front of it or behind it. */
+function withoutSent(now: string, sent: string): string {
+  const place = now.indexOf(sent);
+  return place < 0 ? now : now.slice(0, place) + now.slice(place + sent.length).trimStart();
+}
+
+function isAttempt(value: unknown): value is Attempt {
+  const { text, way, key, before } = fieldsOf(value);
+  return [text, way, key].every(isText) && Array.isArray(before) && before.every(isText);
+}
+
+const open = new WeakMap<WritingOptions['drafts'], { readonly owner: string; readonly writings: Map<string, Writing> }>();
+
+/** The same one whenever somebody comes back: what they have sent may still be on its way. */
+export function writingOf({ drafts, owner, key }: WritingOptions): Writing {
+  const known = open.get(drafts);
+  const { writings } = known?.owner === owner ? known : { writings: new Map<string, Writing>() };
+  open.set(drafts, { owner, writings });
+  const writing = writings.get(key) ?? createWriting({ drafts, owner, key });
+  writings.set(key, writing);
+  return writing;
+}
