@@ -107,6 +107,23 @@ async function comesBack({ say, words, isShort }: Stage) {
   say(`away for any part of a minute: ${latest} ms at most`);
 }
 
+/** The cloud goes on calling a computer online that has gone: the phone says once that it has given up, and no more. */
+async function isPatient({ say }: Stage) {
+  const home = await lieOnTable({ age: 'modern', road: 'tunnel' });
+  const { clock, world, state, phone } = home;
+  const heal = world.faults.add({ door: 'tunnel', answer: { status: 503 } });
+  world.lines.break();
+  await clock.advance(5000);
+  equal(state().connectionFence, 'manual_recovery');
+  const changes: string[] = [];
+  phone().host.store.subscribe(({ connectionState, notice }) => changes.push(`${connectionState} ${notice?.text}`));
+  await clock.advance(2 * MINUTE);
+  deepEqual(changes, []);
+  heal();
+  say(`the cloud has not noticed that the computer is gone: nothing moves; back ${await comeBack(home, 5 * MINUTE)} ms after it`);
+  phone().host.dispose();
+}
+
 /** What the phone asks in an hour without its computer, in front and behind others. */
 async function rests({ say }: Stage) {
   for (const place of places) {
@@ -159,6 +176,7 @@ export const scenario: Scenario = {
   about: 'ends the program of the computer for a while before a phone that nobody touches; with numbers, for so many seconds',
   async run(stage) {
     await comesBack(stage);
+    await isPatient(stage);
     await rests(stage);
     await returns(stage);
   },

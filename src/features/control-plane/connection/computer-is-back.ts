@@ -38,12 +38,13 @@ export function watchForComputer({ calls, canRecover, clock, read, subscribe }: 
     }
   };
   const look = async () => {
-    // Back in front, the app connects anyway.
-    if (!canRecover()) return;
+    // Back in front, and in another network, the app connects anyway.
+    if (!canRecover() || read().networkType === 'none') return;
     const owner = link.signal();
-    isOwnTry = await isThere();
+    const isBack = await isThere();
     if (owner.aborted || !hasGivenUp()) return;
-    if (isOwnTry) ask.later.recovery.connect();
+    isOwnTry = isBack;
+    if (isBack) ask.later.recovery.connect();
     else lookLater();
   };
   const lookLater = () => {
