@@ -1,5 +1,6 @@
 // The model and the thinking level of a session are changed on the phone, and the computer has the last word.
-import { deepEqual, equal, match } from 'node:assert/strict';
+import { deepEqual, equal, match, ok } from 'node:assert/strict';
+import { wait } from '../../lib/clock';
 import { messageOf } from '../../lib/coded-error';
 import { fieldsOf } from '../../lib/json';
 import { connectedPhone } from '../whole-phone';
@@ -11,7 +12,7 @@ const swift = { providerId: 'dedide', modelId: 'tidewater-3-swift' };
 export const scenario: Scenario = {
   about: 'another model for a session: written once, read back, and the old one again when the computer refuses',
   async run({ say }) {
-    const { phone, world, clock, resting, open } = await connectedPhone();
+    const { phone, world, clock, computer, resting, open } = await connectedPhone();
     const [id = ''] = resting;
     await open(id);
     await clock.advance(2000);
@@ -55,8 +56,20 @@ export const scenario: Scenario = {
     deepEqual([late.calls.filter((method) => method === 'POST').length, late.failure, shown()], [1, null, 'hanhai-max']);
     say('no answer for five seconds: it is not written again, and holds when the computer has it');
 
-    await phone.finish(phone.state().chooseSessionThinking(id, 'low'));
-    equal(phone.state().sessionThinkingById[id], 'low');
+    world.faults.add({ path: id, delayMs: 1200 });
+    world.log.clear();
+    const choices = ['low', 'medium', 'high', 'minimal', 'xhigh'].map(async (level, at) => {
+      await wait(clock, at * 400);
+      await phone.state().chooseSessionThinking(id, level);
+    });
+    const all = await phone.finish(Promise.allSettled(choices));
+    ok(all?.status === 'fulfilled' && all.value.every(({ status }) => status === 'fulfilled'));
+    const written = world.log.find({ method: 'POST', path: /thinking-level/ }).map(({ body }) => fieldsOf(JSON.parse(body))['level']);
+    deepEqual(
+      [written, phone.state().sessionThinkingById[id], computer.engine.sessions.get(id)?.thinkingLevel],
+      [['low', 'minimal', 'xhigh'], 'xhigh', 'xhigh'],
+    );
+    say('five thinking levels within two seconds on a slow line: two that were overtaken are never written, and the last one holds');
     phone.host.dispose();
   },
 };

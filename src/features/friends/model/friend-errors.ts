@@ -35,10 +35,7 @@ const meanings = {
   not_logged_in: ['请先登录', 'Sign in first'],
   invalid_request: ['内容格式不正确，请检查后重试', 'This is not valid. Check it and try again.'],
   request_timeout: ['请求超时，请检查网络后重试。', 'No answer in time. Check your network and try again.'],
-  outcome_unknown: [
-    '没有收到答复，可能已经完成。请先查看结果，再决定是否重试。',
-    'No answer came, so it may have been done. Look before you try again.',
-  ],
+  outcome_unknown: ['没有收到答复，可能已完成，请先查看', 'No answer came, but it may have been done: look first'],
   account_transport_unavailable: [
     '无法连接账号服务，请检查网络后重试。',
     'The account service cannot be reached. Check your network and try again.',
