@@ -31,7 +31,6 @@ const rows: readonly Row[] = [
   ['deleteSession', ['s1'], 'DELETE /agent/sessions/s1', 'W'],
   ['exportSessionHtml', ['s1'], 'GET /agent/sessions/s1/export', 'W'],
   ['getAgentSessionDetail', ['s1'], 'GET /agent/sessions/s1', 'W'],
-  ['getSessionRequest', ['cr_1'], `GET /agent/sessions/requests/cr_1?workspace=${encoded}`, 'W'],
   ['getSessionRuntimeCapabilities', ['s1'], 'GET /agent/sessions/s1/runtime-capabilities', 'W'],
   ['setSessionModel', ['s1', model, { sticky: true }], 'POST /agent/sessions/s1/model', 'W', { ...model, sticky: true }],
   [

@@ -1,6 +1,12 @@
+// Whatever happens to the first messages of new sessions, their words and pictures are with the computer or in a box that the user
+// sees, and something else can be sent.
 import { expect, it } from 'vitest';
-import { homeStateOf } from '../../src/components/home/home-state';
-import { connectedPhone } from '../whole-phone';
+import { fieldsOf } from '../../lib/json';
+import { createSeededRandom } from '../../lib/random';
+import type { FaultRule } from '../../sandbox/wire/faults';
+import { createStorageProcess } from '../../src/platform/storage-faults';
+import { openHome } from '../home-page';
+import { connectedPhone, startPhone } from '../whole-phone';
 
 const messageOf = (text: string) => ({ text, attachments: [], model: null, thinkingLevel: null });
 
@@ -8,10 +14,11 @@ async function enter() {
   const { phone, clock, world } = await connectedPhone();
   const { state, finish, deps } = phone;
   await finish(state().refreshHomeModel());
-  const { draft } = homeStateOf(state());
+  const home = openHome(phone);
+  const { draft } = home.look();
   if (draft === null) throw new Error('no draft');
   const place = [draft.ownerKey, draft.key] as const;
-  return { phone, clock, world, state, finish, drafts: deps.drafts, place };
+  return { phone, clock, world, state, finish, home, drafts: deps.drafts, place };
 }
 
 it.each(['sends another one', 'chooses another workspace'])('tells of a first message that was lost, though its user %s', async (what) => {
@@ -30,12 +37,19 @@ it.each(['sends another one', 'chooses another workspace'])('tells of a first me
 });
 
 it('shuts nobody out whose computer cannot say what became of a first message', async () => {
-  const { state, clock, world } = await enter();
-  world.faults.add({ method: 'GET', path: '/agent/sessions/requests/', answer: { status: 404 } });
-  world.faults.add({ method: 'POST', path: '/agent/sessions', times: 1, silent: true });
+  const { state, clock, world, home } = await enter();
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, delayMs: 60_000 });
+  const heal = world.faults.add({ method: 'GET', path: '/messages', answer: { status: 500 } });
   void state().startPendingFirstMessage(messageOf('甲'));
   await clock.advance(10_000);
-  expect(state().pendingFirstMessage?.status).toBe('error');
+  expect([state().pendingFirstMessage?.status, home.canSend()]).toEqual(['unconfirmed', true]);
+  void state().startPendingFirstMessage(messageOf('乙'));
+  await clock.advance(2000);
+  expect(state().pendingFirstMessage).toMatchObject({ text: '乙', status: 'ready' });
+  heal();
+  await state().consumePendingFirstMessage();
+  await clock.advance(20_000);
+  expect(state().pendingFirstMessage).toMatchObject({ text: '甲', status: 'error' });
 });
 
 it('gives a first message back with its pictures when it is taken back before it has left', async () => {
@@ -59,4 +73,152 @@ it('gives a first message back with its pictures when it is taken back before it
   await clock.advance(300);
   await finish(state().withdrawPendingFirstMessage(state().pendingFirstMessage?.clientRequestId ?? ''));
   expect(await drafts.loadComposerDraft(...place)).toMatchObject({ text: '甲', attachments: [picture] });
+});
+
+const refusal = { status: 400, headers: { 'content-type': 'application/json' }, body: '{"error":{"code":"no"}}' };
+const onTheWay: readonly FaultRule[] = [
+  { lose: 'request' },
+  { lose: 'reply' },
+  { silent: true },
+  { delayMs: 8000 },
+  { replyMs: 7000 },
+  { answer: { status: 502 } },
+  { instead: { status: 502 } },
+  { answer: refusal },
+];
+const troubles: readonly FaultRule[] = [
+  ...['/agent/sessions', '/prompt'].flatMap((path) => onTheWay.map((rule) => ({ ...rule, method: 'POST', path, times: 1 }))),
+  ...onTheWay.slice(0, 6).map((rule) => ({ ...rule, method: 'GET', path: '/messages', times: 3 })),
+  { path: '/agent/events', muteAfter: 2, times: 1 },
+  { delayMs: 800, times: 20 },
+];
+
+/** Plays a dozen deeds and troubles in an order of chance, lets everything calm down, and answers what broke the promise. */
+async function play(seed: number): Promise<readonly string[]> {
+  const random = createSeededRandom(seed);
+  const oneOf = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+  const { world, clock, kept, computer, ...first } = await connectedPhone();
+  let { phone } = first;
+  let process = createStorageProcess();
+  let home = openHome(phone);
+  const state = () => phone.state();
+  const refresh = () =>
+    void state()
+      .refreshHomeModel()
+      .catch(() => undefined);
+  refresh();
+
+  /** `writes`: so many of them until the app is killed. */
+  const restart = async (writes = Infinity) => {
+    phone.host.dispose();
+    let left = writes;
+    const next = createStorageProcess(({ kind }) =>
+      kind === 'change' && --left === 0 ? oneOf(['end-before', 'end-after'] as const) : undefined,
+    );
+    const http: typeof world.http = { request: (request) => (next.ended ? new Promise(() => undefined) : world.http.request(request)) };
+    process = next;
+    phone = startPhone({ ...world, http }, clock, kept, process);
+    await clock.advance(300);
+    home = openHome(phone);
+    refresh();
+  };
+  const wait = async (ms: number) => {
+    for (let waited = 0; waited < ms; waited += 100) {
+      await clock.advance(100);
+      home.follow();
+      if (process.ended) await restart();
+    }
+  };
+
+  const sent: { readonly text: string; readonly picture?: string }[] = [];
+  const boxes = new Map<string, readonly [ownerKey: string, key: string]>();
+  let written = 0;
+  const attach = async (name: string): Promise<string> => {
+    const { drafts, platform } = phone.deps;
+    const { draft } = home.look();
+    if (draft === null) throw new Error('no draft');
+    const place = [draft.ownerKey, draft.key] as const;
+    const uri = `${platform.files.cacheDirectory}${name}`;
+    platform.files.writeText(uri, name);
+    const size = name.length;
+    const localRef = await drafts.retainDraftAttachmentBytes(...place, uri, size);
+    const attachment = { stagingId: '', name, mime: 'image/jpeg', size, kind: 'image', localRef } as const;
+    await drafts.changeComposerDraft(...place, { kind: 'attachment', attachment });
+    return localRef.sha256;
+  };
+  const write = async () => {
+    home.back();
+    await wait(100);
+    const { draft } = home.look();
+    const text = `words ${++written}`;
+    home.write(text);
+    let picture: string | undefined;
+    if (random() < 0.4)
+      attach(`${written}.jpg`).then(
+        (id) => (picture = id),
+        () => undefined,
+      );
+    // What was written a moment before a kill may be lost.
+    await wait(300);
+    if (draft === null || !home.canSend() || !home.editor.store.getState().text.includes(text)) return;
+    boxes.set(draft.key, [draft.ownerKey, draft.key]);
+    sent.push({ text, ...(picture !== undefined && { picture }) });
+    void home.press();
+  };
+  const deeds: readonly (readonly [weight: number, deed: () => void | Promise<void>])[] = [
+    [6, () => void world.faults.add(oneOf(troubles))],
+    [5, write],
+    [2, () => home.back()],
+    [2, () => void home.pressOffer().catch(() => undefined)],
+    [
+      2,
+      () =>
+        void state()
+          .selectWorkspaceDirectory(oneOf(state().workspaceRecents))
+          .then(refresh, () => undefined),
+    ],
+    [2, () => restart(random() < 0.5 ? 1 + Math.floor(random() * 12) : undefined)],
+    [1, () => world.lines.break()],
+    [1, () => computer.engine.restart()],
+    [1, () => phone.networkInfo.set({ type: oneOf(['none', 'wifi', 'cellular']), connected: true })],
+    [1, () => phone.appState.set(oneOf(['background', 'active']))],
+  ];
+  const bag = deeds.flatMap(([weight, deed]) => Array.from({ length: weight }, () => deed));
+  for (let left = 14; left > 0; left--) {
+    await oneOf(bag)();
+    await wait(oneOf([100, 400, 1500, 6000]));
+  }
+
+  world.faults.clear();
+  phone.networkInfo.set({ type: 'wifi', connected: true });
+  phone.appState.set('active');
+  home.back();
+  for (let left = 3; left > 0; left--) {
+    refresh();
+    await wait(15_000);
+  }
+  const parts = computer.engine.sessions
+    .all()
+    .flatMap(({ items }) => items)
+    .flatMap(({ message }) => (message.role === 'user' ? message.parts : []));
+  const drafts = await Promise.all(Array.from(boxes.values(), (place) => phone.deps.drafts.loadComposerDraft(...place)));
+  const texts = [...parts, ...drafts].flatMap((one) => one?.text?.split('\n') ?? []);
+  const pictures = [
+    ...parts.map(({ image }) => fieldsOf(image)['assetId']),
+    ...drafts.flatMap((draft) => draft?.attachments.map(({ localRef }) => localRef?.sha256) ?? []),
+  ];
+  const times = (all: readonly unknown[], one: unknown) => all.filter((other) => other === one).length;
+  const broken = sent.flatMap(({ text, picture }) => [
+    ...(times(texts, text) === 1 ? [] : [`${text}: ${times(texts, text)} times`]),
+    ...(picture === undefined || times(pictures, picture) === 1 ? [] : [`its picture: ${times(pictures, picture)} times`]),
+  ]);
+  if (!home.canSend()) broken.push('home is shut');
+  phone.host.dispose();
+  return broken;
+}
+
+it('keeps the promise in whatever order things happen', { timeout: 120_000 }, async () => {
+  const broken: string[] = [];
+  for (let seed = 1; seed <= 60; seed++) broken.push(...(await play(seed)).map((what) => `seed ${seed}: ${what}`));
+  expect(broken).toEqual([]);
 });

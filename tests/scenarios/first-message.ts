@@ -4,7 +4,6 @@ import { fieldsOf } from '../../lib/json';
 import { canSend, homeStateOf } from '../../src/components/home/home-state';
 import { firstMessageOf } from '../../src/components/home/send-first';
 import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
-import { PENDING_ID } from '../../src/features/control-plane/prompts/model/pending-first-message';
 import { connectedPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
@@ -158,11 +157,11 @@ async function isRefused(stage: Stage) {
 }
 
 async function losesTheLine(stage: Stage) {
-  for (const [path, what] of [
-    ['/agent/sessions', 'the session is made'],
-    ['/prompt', 'the prompt has arrived'],
+  for (const [path, what, fate] of [
+    ['/agent/sessions', 'the session is made', 'failed'],
+    ['/prompt', 'the prompt has arrived', 'unclear'],
   ] as const) {
-    const { say, look, state, send, handOver, onComputer, phone, clock, world } = await lookAtHome(
+    const { say, look, state, send, handOver, written, onComputer, phone, clock, world } = await lookAtHome(
       stage,
       `The line is lost when ${what}:`,
       false,
@@ -175,22 +174,20 @@ async function losesTheLine(stage: Stage) {
     await clock.advance(1000);
     await send(TEXT, await handOver(TEXT));
     await clock.advance(5500);
-    const { message } = look();
-    deepEqual([message?.fate, canSend(look())], ['unclear', false]);
-    equal(await send('又一条'), '上一条首发的发送结果待核对，请先重试查询；草稿已保留');
+    deepEqual([look().message?.fate, canSend(look())], [fate, true]);
+    if (fate === 'unclear') equal(await send(TEXT, await handOver(TEXT)), '发送结果待核对，请先重试查询');
+    else equal(await written(), TEXT);
     world.faults.clear();
     world.lines.break();
-    await clock.advance(3000);
-    await phone.finish(state().queryUnknownPrompt(PENDING_ID, message?.pending.clientRequestId ?? ''));
-    await clock.advance(1000);
-    const after = look().message;
-    say(`  unclear, and nothing else goes out; asked after, it is ${after?.pending.status ?? 'gone'}`);
-    if (after?.fate === 'failed') {
-      await send(TEXT, await handOver(TEXT));
-      await clock.advance(2000);
-      say('  the computer has never heard of it: sent again, it arrives');
-    }
-    deepEqual(onComputer(), [1, 1]);
+    await clock.advance(4000);
+    if (fate === 'failed') await send(TEXT, await handOver(TEXT));
+    await clock.advance(2000);
+    deepEqual([look().message?.pending.status, onComputer()], ['ready', [1, 1]]);
+    say(
+      fate === 'failed'
+        ? '  the message itself has never left: it is back in the box, and sent again it finds its session'
+        : '  unclear, and not sent twice; as soon as the line works, the computer says that it is there',
+    );
   }
 }
 

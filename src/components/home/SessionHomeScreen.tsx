@@ -49,7 +49,7 @@ export function SessionHomeScreen() {
     setShowsModels(true);
   };
   const home = useHome(isVisible, openModels);
-  const { workspace, draft, message, selection, modelLabel } = home;
+  const { workspace, draft, selection, modelLabel } = home;
   const [starter] = useState(() => pickHomeSubtitle());
   const [injected, setInjected] = useState<{ readonly text: string; readonly nonce: number }>();
   const [showsHistory, setShowsHistory] = useState(false);
@@ -93,7 +93,6 @@ export function SessionHomeScreen() {
               label={modelLabel ?? texts.model}
               spoken={texts.modelChip(modelLabel)}
               busy={home.isModelAwaited}
-              disabled={message?.fate === 'unclear'}
               onPress={openModels}
             />
             <QuickChip

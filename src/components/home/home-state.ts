@@ -58,5 +58,4 @@ export function homeStateOf(facts: HomeFacts): HomeState {
 }
 
 /** Whether what is written now could go out. */
-export const canSend = ({ draft, message, selection }: HomeState): boolean =>
-  draft !== null && selection !== null && message?.fate !== 'unclear';
+export const canSend = ({ draft, selection }: HomeState): boolean => draft !== null && selection !== null;

@@ -17,8 +17,7 @@ interface Written {
 
 /** `now` is the store as it stands, `shown` the draft that the page has shown. Fails with a text for the user. */
 export function firstMessageOf({ text: written, attachments, handoff }: Written, now: HomeState, shown: DraftContext | null): FirstMessage {
-  const { draft, message, selection, workspace } = now;
-  if (message?.fate === 'unclear') throw tellUser(texts.firstUnconfirmed);
+  const { draft, selection, workspace } = now;
   if (selection === null) throw tellUser(texts.modelUnsure);
   const isHere = draft !== null && sameFact(draft, shown);
   if (!isHere || (handoff !== undefined && (handoff.ownerKey !== draft.ownerKey || handoff.key !== draft.key)))

@@ -15,7 +15,6 @@ export const homeTexts = {
   readAgain: '重新读取',
   chooseModel: '选择模型',
 
-  firstUnconfirmed: '上一条首发的发送结果待核对，请先重试查询；草稿已保留',
   modelUnsure: '默认模型尚未确认，草稿已保留',
   workspaceChanged: '工作区已变化，草稿已保留',
   choiceChanged: '发送选项已变化，请重试，草稿已保留',

@@ -34,8 +34,8 @@ export interface Attempt {
 /** How far an attempt has come. */
 interface Progress {
   sessionId?: string | undefined;
-  /** A request has left, and nothing is known of it. */
-  isUnclear: boolean;
+  /** The message itself has left. Before, whatever becomes of its session, the computer surely does not have it. */
+  hasLeft: boolean;
 }
 
 export function createFirstDelivery(
@@ -72,7 +72,6 @@ export function createFirstDelivery(
     const { isCurrent } = intent;
     const onIssue = () => {
       intent.take(undefined);
-      progress.isUnclear = true;
       if (work.isIssued) return;
       work.isIssued = true;
       void submit([prompt.issued(id, intent.scope, isCurrent)]);
@@ -93,9 +92,12 @@ export function createFirstDelivery(
       made === undefined ? makeSession(intent, entry, onIssue) : ask.outbox.bind(id, made, scope, intent.controller.signal);
     const bound = intent.take(entry.sessionId === '' ? await bind() : entry);
     const { sessionId } = bound;
-    Object.assign(progress, { sessionId, isUnclear: false });
+    progress.sessionId = sessionId;
     await bubbles.applyOptimistic(sessionId, bubbleFor(bound), isCurrent);
-    const acceptance = await deliver(bound, intent, onIssue);
+    const acceptance = await deliver(bound, intent, () => {
+      onIssue();
+      progress.hasLeft = true;
+    });
     if (acceptance?.status === 'acceptance_unknown') throw codedError(acceptance.status);
     const isConfirmed = acceptance !== undefined || ask.outbox.hasArrived(sessionId, id);
     const ready = prompt.ready(id, scope, sessionId, isConfirmed, isCurrent);
@@ -104,13 +106,14 @@ export function createFirstDelivery(
   };
 
   /** Nobody can tell whether the computer has the message: it will be asked. */
-  const doubt = async (id: string, { scope, isCurrent }: IntentCapture, sessionId: string | undefined) => {
+  const doubt = async (message: PendingFirstMessage, { isCurrent }: IntentCapture, sessionId: string) => {
+    const { clientRequestId: id, scope } = message;
+    await submit([prompt.restore(message, isCurrent)]);
     const state = prompt.unconfirmed(id, scope, sessionId, isCurrent);
-    if (sessionId === undefined) await submit([state]);
-    else await bubbles.applyOptimistic(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent, state);
+    await bubbles.applyOptimistic(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent, state);
     await submit([domains.ui.notice('prompt', promptTexts.unconfirmed, 'failure', isCurrent)]);
     // An event may have told of it meanwhile.
-    if (sessionId !== undefined && (await ask.outbox.find(id)) === undefined) await ask.outbox.release(id);
+    if ((await ask.outbox.find(id)) === undefined) await ask.outbox.release(id);
     return promptTexts.unconfirmed;
   };
 
@@ -118,7 +121,7 @@ export function createFirstDelivery(
   const fail = async (
     pending: Attempt['pending'],
     intent: IntentCapture,
-    { sessionId, isUnclear }: Progress,
+    { sessionId, hasLeft }: Progress,
     error: unknown,
   ): Promise<string | undefined> => {
     const { clientRequestId: id } = pending;
@@ -127,17 +130,16 @@ export function createFirstDelivery(
       await submit([prompt.ready(id, scope, sessionId, true, isCurrent)]);
       return undefined;
     }
-    // The user may have sent another one since, which is over: now this one is to be told of again.
-    await submit([prompt.restore({ ...pending, ...present({ sessionId }), originalOutboxDurable: true, scope }, isCurrent)]);
-    if (isUnclear && !isRefusal(error)) return doubt(id, intent, sessionId);
+    const message = { ...pending, ...present({ sessionId }), originalOutboxDurable: true, scope };
+    if (hasLeft && sessionId !== undefined && !isRefusal(error)) return doubt(message, intent, sessionId);
     const text = promptFailure(error, promptTexts.creationFailed);
-    await giveUp(id, intent, { error: text, sessionId, isGone: isNowhere(error) });
+    await giveUp(message, intent, { error: text, isGone: isNowhere(error) });
     return text;
   };
 
   /** What comes of it stands in `pendingFirstMessage`. Fails with a text for the user. */
   return async function deliverFirst(work: Attempt, intent: IntentCapture): Promise<void> {
-    const progress: Progress = { sessionId: work.pending.sessionId, isUnclear: false };
+    const progress: Progress = { sessionId: work.pending.sessionId, hasLeft: false };
     try {
       await attempt(work, intent, progress);
     } catch (error) {

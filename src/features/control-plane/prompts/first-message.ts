@@ -14,9 +14,9 @@ import { createSessionCreation } from './create-session';
 import { type Attempt, createFirstDelivery } from './deliver-first';
 import type { IntentCapture } from './intent-scope';
 import { createIntents } from './intents';
+import { lookAfterFirstMessages } from './look-after-first';
 import { type FirstMessage, isSameMessage } from './model/first-message';
 import type { PendingFirstMessage } from './model/pending-first-message';
-import { restoreFirstMessage } from './restore-first';
 import { promptTexts } from './texts';
 
 /** The last message that the user has sent this way. */
@@ -29,7 +29,7 @@ interface Latest {
 
 export function createFirstMessages(
   core: Core,
-  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'reach', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'reach' | 'prompts', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
   const { prompt, ui } = domains;
@@ -38,8 +38,7 @@ export function createFirstMessages(
   const { create, prepareConversation, adopt } = createSessionCreation(core, ask, intents);
   const deliverFirst = createFirstDelivery(core, ask, intents, create);
   let latest: Latest | undefined;
-  const underWay = new Set<string>();
-  restoreFirstMessage(core, ask, intents, underWay);
+  lookAfterFirstMessages(core, ask, intents);
 
   const begin = (message: FirstMessage, directory: string, before: PendingFirstMessage | undefined, isRetry: boolean) => {
     const { text, attachments, model, thinkingLevel, draftHandoff } = message;
@@ -63,8 +62,8 @@ export function createFirstMessages(
       const attempt: Attempt = { pending, ...marks, ahead: prepared?.over, onDurable: resolve };
       const work = (intent: IntentCapture) => {
         const { clientRequestId } = pending;
-        underWay.add(clientRequestId);
-        const outcome = deliverFirst(attempt, intent).finally(() => underWay.delete(clientRequestId));
+        ask.outbox.underWay.add(clientRequestId);
+        const outcome = deliverFirst(attempt, intent).finally(() => ask.outbox.underWay.delete(clientRequestId));
         latest = { attempt, intent, over: outcome.catch(() => undefined) };
         return outcome;
       };
@@ -88,7 +87,7 @@ export function createFirstMessages(
       const before = isHere ? last : undefined;
       const isRetry = before?.status === 'error' && isSameMessage(message, before);
 
-      if (before?.status === 'unconfirmed') {
+      if (before?.status === 'unconfirmed' && isSameMessage(message, before)) {
         void submit([ui.notice('prompt', promptTexts.stillUnconfirmed)]);
         return draftHandoff && Promise.reject(tellUser(promptTexts.stillUnconfirmed));
       }
@@ -108,7 +107,7 @@ export function createFirstMessages(
       intent.controller.abort(abortError('intent_scope_cancelled'));
       await over;
       try {
-        if (!(await ask.outbox.giveBack(id, true))) await ask.outbox.release(id);
+        if (!(await ask.outbox.giveBack(id))) await ask.outbox.release(id);
         await submit([prompt.consume(() => read().pendingFirstMessage?.clientRequestId === id)]);
         return true;
       } catch (error) {

@@ -13,6 +13,8 @@ import { restoreOutboxComposer } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
 
 interface Outbox {
+  /** The prompts that are being sent now. Nobody asks after them. */
+  readonly underWay: Set<string>;
   entries(): Promise<readonly OutboxEntry[]>;
   find(clientRequestId: string): Promise<OutboxEntry | undefined>;
   /** Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. */
@@ -30,10 +32,10 @@ interface Outbox {
   /** Nobody needs it any more: it is in the conversation, or the user has taken it back. */
   release(clientRequestId: string): Promise<void>;
   /**
-   * The computer surely has nothing of a first message: its text goes back to the home page, and its files too if it never left the
-   * phone. Answers false when it stays saved here.
+   * The computer surely has nothing of a first message: its text and its files go back to where they were written. Answers false when it
+   * stays saved here.
    */
-  giveBack(clientRequestId: string, neverLeft?: boolean): Promise<boolean>;
+  giveBack(clientRequestId: string): Promise<boolean>;
   /** For the same message in another session. */
   nextId(clientRequestId: string): string;
   /** The session is deleted. A first message still waits for an answer of its own. */
@@ -79,6 +81,7 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
   };
 
   const outbox: Outbox = {
+    underWay: new Set(),
     entries: storage.loadOutbox,
     find,
     async keep(entry, draft) {
@@ -116,12 +119,12 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
       });
     },
 
-    async giveBack(id, neverLeft = false) {
+    async giveBack(id) {
       const entry = await find(id);
       if (entry === undefined) return true;
       const { scope, text, attachments = [] } = entry;
       const place = scope === undefined ? null : homeDraftOf(scope);
-      const files = attachments.length === 0 ? [] : neverLeft ? restoreOutboxComposer(entry)?.attachments : undefined;
+      const files = attachments.length === 0 ? [] : restoreOutboxComposer(entry)?.attachments;
       if (place === null || files === undefined) return false;
       for (const { submitted: _submitted, needsRestage: _needsRestage, ...attachment } of files) {
         if (attachment.localRef !== undefined) await drafts.holdDraftAttachmentBytes(attachment.localRef, place[1]);

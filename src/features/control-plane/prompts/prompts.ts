@@ -30,9 +30,7 @@ export function createPromptActions(
   const intents = createIntents(core, ask);
   const { act, settleIntentDirectory, workspaceOf } = intents;
   const { queryUnknownPrompt, ...query } = createQueryDelivery(core, ask, intents);
-  /** The prompts that are being sent now. */
-  const underWay = new Set<string>();
-  const send = createSend(core, ask, underWay);
+  const send = createSend(core, ask);
 
   watchUnconfirmed(core, intents, { ...query, queryUnknownPrompt });
 
@@ -55,7 +53,9 @@ export function createPromptActions(
     const saved = await ask.outbox.entries().catch((cause: unknown) => {
       throw tellUser(promptTexts.outboxUnreadable, { cause });
     });
-    const open = saved.filter(({ sessionId, clientRequestId: id }) => !underWay.has(id) && !ask.outbox.hasArrived(sessionId, id));
+    const open = saved.filter(
+      ({ sessionId, clientRequestId: id }) => !ask.outbox.underWay.has(id) && !ask.outbox.hasArrived(sessionId, id),
+    );
     return repeatedPrompt(intent.take(open), prompt) ?? prompt;
   };
 

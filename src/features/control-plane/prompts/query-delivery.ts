@@ -1,7 +1,6 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob, type Job } from '../../../../lib/job';
-import { fieldsOf, isName } from '../../../../lib/json';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { outboxScopeKey } from '../core/owner-keys';
@@ -16,6 +15,7 @@ import { bubbleFor, createBubbles } from './bubbles';
 import { createGiveUpFirst } from './give-up-first';
 import type { IntentCapture } from './intent-scope';
 import type { Intents, OnFailure } from './intents';
+import { pendingOf } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import { PENDING_ID } from './model/pending-first-message';
 import { isNowhere, promptState, type PromptState } from './model/prompt-life';
@@ -50,26 +50,6 @@ export function createQueryDelivery(
   };
   const workspace = () => read().currentWorkspacePath || read().runtimeConfig.workspacePath;
 
-  /** The session that the computer has made for a first message; undefined when it has heard of none. */
-  const findSession = async ({ intent, prompt, take, caught, isCurrent }: Query): Promise<string | undefined> => {
-    const { clientRequestId: id } = prompt;
-    try {
-      const reply = await ask.computer.read(
-        (_, at) => at(intent.scope.directory).getSessionRequest(id, intent.controller.signal),
-        intent.budget,
-      );
-      const { status, clientRequestId = id, sessionId } = fieldsOf(take(reply));
-      if (status !== 'accepted' || clientRequestId !== id || !isName(sessionId)) throw tellUser(promptTexts.noReceipt);
-      await submit([domains.prompt.sessionCreated(id, intent.scope, sessionId, isCurrent)]);
-      return sessionId;
-    } catch (error) {
-      const { status } = fieldsOf(caught(error));
-      // Also from an older computer, which does not know the question: without a session the message has never left the phone.
-      if (status === 404 || status === 405) return undefined;
-      throw error;
-    }
-  };
-
   /** As the computer sees the session now. One that is not open is looked at without being kept. */
   const readSession = async ({ intent, take }: Query, sessionId: string): Promise<SessionProjection | undefined> => {
     if (take(await ask.conversations.refreshConversation(sessionId, intent.budget))) return domains.sessions.readProjection(sessionId);
@@ -80,8 +60,9 @@ export function createQueryDelivery(
   const lookFor = async (query: Query): Promise<Found> => {
     const { prompt, caught } = query;
     const { clientRequestId: id } = prompt;
-    const sessionId = firstMessage(id)?.sessionId ?? (prompt.sessionId || (await findSession(query)));
-    if (sessionId === undefined) return { sessionId, state: 'open' };
+    const { sessionId } = prompt;
+    // Without a session it has never left the phone.
+    if (sessionId === '') return { sessionId: undefined, state: 'open' };
     if (ask.outbox.traceOf(sessionId, id) === 'settled') return { sessionId, state: 'settled' };
     try {
       const session = await readSession(query, sessionId);
@@ -100,7 +81,7 @@ export function createQueryDelivery(
     const { clientRequestId: id, creationArgs, ack } = prompt;
     if (state === 'unclear') throw tellUser(promptTexts.noReceipt);
     if (state === 'open' && creationArgs !== undefined) {
-      await giveUp(id, { ...intent, isCurrent }, { error: promptTexts.neverArrived, sessionId, isGone });
+      await giveUp(pendingOf(prompt, intent.scope, promptTexts.restored), { isCurrent }, { error: promptTexts.neverArrived, isGone });
       await submit([domains.ui.takeBack('prompt', isCurrent)]);
       return;
     }
@@ -119,14 +100,17 @@ export function createQueryDelivery(
     if (state === 'waits') await ask.outbox.settleFirst(id, sessionId);
   };
 
-  const query = async (sessionId: string, id: string, directory: string, onFailure?: OnFailure): Promise<void> => {
+  const directoryFor = (sessionId: string, id: string) =>
+    firstMessage(id)?.scope.directory || directoryOf(read(), sessionId) || workspace();
+
+  const query = async (sessionId: string, id: string, onFailure?: OnFailure): Promise<void> => {
     const first = firstMessage(id);
     let isCurrent = () => true;
     try {
-      await act(directory, async (intent) => {
+      const prompt = await ask.outbox.find(id);
+      await act(prompt?.directory || directoryFor(sessionId, id), async (intent) => {
         isCurrent = () => intent.isCurrent() && !intent.controller.signal.aborted;
         const job = startJob(isCurrent, 'intent_scope_cancelled');
-        const prompt = job.take(await ask.outbox.find(id));
         if (prompt === undefined) {
           if (first === null) throw tellUser(promptTexts.entryGone);
           await ask.outbox.release(id);
@@ -145,8 +129,6 @@ export function createQueryDelivery(
     }
   };
 
-  const directoryFor = (sessionId: string, id: string) =>
-    firstMessage(id)?.scope.directory || directoryOf(read(), sessionId) || workspace();
   const requestKey = (sessionId: string, id: string) => JSON.stringify([ownerFor(directoryFor(sessionId, id)), id]);
 
   return {
@@ -168,7 +150,7 @@ export function createQueryDelivery(
     requestKey,
     /** `sessionId` may be `PENDING_ID`. */
     queryUnknownPrompt: (sessionId: string, id: string, onFailure?: OnFailure): Promise<void> =>
-      queries.join(requestKey(sessionId, id), () => query(sessionId, id, directoryFor(sessionId, id), onFailure)),
+      queries.join(requestKey(sessionId, id), () => query(sessionId, id, onFailure)),
   };
 }
 export type QueryDelivery = ReturnType<typeof createQueryDelivery>;

@@ -31,11 +31,9 @@ export type SendOptions = Optional<{
 /** Why a prompt has to wait, as a name in the connection's copy. */
 const unaligned = { timeout: 'alignmentTimeout', account_changed: 'alignmentOwner', failed: 'alignmentFailure' } as const;
 
-/** `underWay` holds the prompts that are being sent now. */
 export function createSend(
   core: Core,
   ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach' | 'workHistory', 'conversations' | 'readiness'>,
-  underWay: Set<string>,
 ) {
   const { deps, domains, read, submit } = core;
   const bubbles = createBubbles(core);
@@ -46,8 +44,8 @@ export function createSend(
   return async function send(intent: IntentCapture, prompt: OutboxEntry, options?: SendOptions): Promise<void> {
     const { sessionId, clientRequestId: id } = prompt;
     const { isCurrent } = intent;
-    if (underWay.has(id)) return;
-    underWay.add(id);
+    if (ask.outbox.underWay.has(id)) return;
+    ask.outbox.underWay.add(id);
     /** Until it is saved, the text stands in the composer. */
     let isInComposer = options?.draftHandoff !== undefined;
     try {
@@ -87,7 +85,7 @@ export function createSend(
       await bubbles.giveUp(sessionId, (session) => end(session, id, why), isCurrent);
       await report(why, isCurrent);
     } finally {
-      underWay.delete(id);
+      ask.outbox.underWay.delete(id);
       ask.later.readiness.note('operation');
     }
   };

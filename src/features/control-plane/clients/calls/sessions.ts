@@ -76,8 +76,6 @@ export const sessionCalls = ({ engine, clock, currentReadEpoch }: SessionCallsDe
     deleteSession: (pc, sessionId: string) => pc.inWorkspace('pcRuntimeClient.deleteSession', { sessionId }),
     exportSessionHtml: async (pc, id: string) => String(await pc.inWorkspace('agentApi.exportHtml', { id }, undefined, { rawText: true })),
     getAgentSessionDetail: (pc, sessionId: string) => pc.inWorkspace('agentApi.getSession', { sessionId }),
-    getSessionRequest: (pc, clientRequestId: string, signal?: AbortSignal) =>
-      pc.inWorkspace('agentApi.getSessionRequest', { clientRequestId, workspace: pc.config.workspacePath }, undefined, { signal }),
     getSessionRuntimeCapabilities: (pc, sessionId: string, signal?: AbortSignal) =>
       pc.inWorkspace('agentApi.getSessionRuntimeCapabilities', { sessionId }, undefined, { signal }),
     setSessionModel: (pc, id: string, { providerId, modelId }: ModelSelection, extra?: JsonRecord) =>
