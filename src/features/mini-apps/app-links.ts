@@ -24,12 +24,15 @@ interface AppLinkDelivery {
 
 type OpenedLink =
   | { readonly ok: true; readonly status: 'queued' | 'open_requested'; readonly deliveryId: string | null; readonly fallback?: string }
-  /** Another account or computer has come meanwhile, or the computer has no such app: its menu is open, where it can be installed. */
+  /**
+   * Nobody wants it any more, perhaps because another account or computer has come; or the computer has no such app: its menu is open,
+   * where it can be installed.
+   */
   | { readonly ok: false; readonly code: 'context_changed' | 'app_not_installed' };
 
 interface AppLinks {
-  /** Fails with the reason, in words, when the link leads nowhere. */
-  openMobileAppLink(href: string): Promise<OpenedLink>;
+  /** Fails with the reason, in words, when the link leads nowhere. `isWanted`: whoever has asked may have been left meanwhile. */
+  openMobileAppLink(href: string, isWanted?: () => boolean): Promise<OpenedLink>;
   /** The oldest first. */
   pendingMobileAppLinks(appId: string): readonly AppLinkDelivery[];
   /** True once: the page has it now. */
@@ -74,12 +77,12 @@ export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'apps'
   };
 
   return {
-    async openMobileAppLink(href) {
+    async openMobileAppLink(href, isWanted = () => true) {
       const link = parseAppDeepLink(href);
       if (link === null) throw tellUser('应用链接格式不正确');
       const { appId } = link;
       const { generation } = pool();
-      const isOver = () => pool().generation !== generation;
+      const isOver = () => pool().generation !== generation || !isWanted();
       // An app's name alone opens it at once: whether it is still there is seen while it opens. An action needs what it declares now.
       const listed = link.action === null ? read().computerApps?.find(({ id }) => id === appId) : undefined;
       const app = listed ?? (await find(appId, isOver));

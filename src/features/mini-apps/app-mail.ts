@@ -12,13 +12,20 @@ interface AppMail {
   acknowledgeIntents(appId: string, ids: readonly unknown[], document: number): void;
   /** The document is gone: what it did not acknowledge waits again. */
   releaseIntentDeliveries(appId: string, document: number): void;
+  /** The app has the computer open something, which brings another app to the front. That counts only while this one is there. */
+  noteOpening(appId: string): void;
   /** An event of the computer that is meant for the apps. */
   handleCrossAppFanIn(type: string, data: JsonRecord): void;
 }
 
+/** By then the computer has answered. */
+const OPENING_MS = 6000;
+const MOST_OPENINGS = 256;
+
 export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask: Ask<never, 'openApps'>): AppMail {
   const boxes = new Map<string, Mail>();
   let count = 0;
+  let openings: readonly { readonly by: string; readonly at: number }[] = [];
 
   own(
     appViews.subscribe((pool, previous) => {
@@ -39,6 +46,13 @@ export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask
   const keep = (appId: string, mail: Mail) => {
     if (mail.length === 0) boxes.delete(appId);
     else boxes.set(appId, mail);
+  };
+
+  const focus = (appId: string) => {
+    const [opening, ...others] = openings.filter(({ at }) => clock.monotonic() - at < OPENING_MS);
+    openings = others;
+    const { activeId, open } = appViews.getState();
+    if (opening === undefined || opening.by === activeId) open(appId);
   };
 
   const mail: AppMail = {
@@ -64,12 +78,15 @@ export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask
       keep(appId, released(before, document));
       if (before.some((letter) => letter.takenBy === document)) ask.later.openApps.mailCame(appId);
     },
+    noteOpening(appId) {
+      openings = [...openings, { by: appId, at: clock.monotonic() }].slice(-MOST_OPENINGS);
+    },
     handleCrossAppFanIn(type, data) {
       const { pluginId, intent, payload } = fieldsOf(data);
       if (!isName(pluginId)) return;
       if (type === 'ext.intent.received' && isName(intent))
         mail.stashIntent(pluginId, { type: intent, ...(isRecord(payload) ? { payload } : {}) });
-      if (type === 'ext.ui.focus') appViews.getState().open(pluginId);
+      if (type === 'ext.ui.focus') focus(pluginId);
     },
   };
   return mail;

@@ -15,7 +15,7 @@ export async function untilShown({ facts: { getState } }: OpenApp, clock: Manual
   }
 }
 
-async function showApp(phone: WholePhone, clock: ManualClock, id: string) {
+export async function showApp(phone: WholePhone, clock: ManualClock, id: string) {
   phone.deps.appViews.getState().open(id);
   const app = phone.state().openAppOf(id);
   if (app === undefined) throw new Error(`${id} does not run.`);
@@ -102,6 +102,18 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   deepEqual([phone.hands.opened, phone.hands.copied], [['https://example.com/'], ['来自回声']]);
   equal(phone.hands.shared.length, 2);
   say(`${answers.length} calls of a page, each answered as it is promised`);
+
+  const { close, open } = phone.deps.appViews.getState();
+  const inFront = () => phone.deps.appViews.getState().activeId;
+  for (const isLeft of [true, false]) {
+    open('echo');
+    echo.press('打开文件');
+    if (isLeft) close();
+    await clock.advance(1000);
+    equal(inFront(), isLeft ? null : 'lantern-stock');
+  }
+  open('echo');
+  say('an app has the computer open a file with another one, but what it asked for just before it was left brings nothing back');
 
   echo.press('便签');
   await clock.advance(100);

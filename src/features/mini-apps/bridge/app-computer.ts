@@ -22,7 +22,11 @@ export interface AppComputer {
   dataVersion(): Promise<number>;
 }
 
-export function createAppComputer({ calls, clock, read }: Core, ask: Ask<'computer'>, { id, about, working }: CallingApp): AppComputer {
+export function createAppComputer(
+  { calls, clock, read }: Core,
+  ask: Ask<'computer' | 'appMail'>,
+  { id, about, working }: CallingApp,
+): AppComputer {
   const road = async () => {
     const isThere = resolveTransportCapabilities(read()).appRpcCapable || (await calls.transports.awaitDirectTransport(ROAD_MS));
     if (!isThere) throw new DirectOnlyUnavailableError('应用连接尚未就绪，请重试连接');
@@ -39,6 +43,7 @@ export function createAppComputer({ calls, clock, read }: Core, ask: Ask<'comput
       const budget = new RequestBudget(clock, DAEMON_MS, [working().signal]);
       try {
         await road();
+        if (path === 'open') ask.appMail.noteOpening(id);
         return await ask.computer.send((computer) => computer.callDaemonProxy(path, body), budget);
       } catch (error) {
         if (!(error instanceof OrvoRequestError)) throw error;

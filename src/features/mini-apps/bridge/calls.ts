@@ -44,8 +44,11 @@ export interface BridgeHost {
 interface CallRow<Question> {
   /** Of the capabilities that an app declares. */
   readonly needs?: string | ((asked: JsonRecord, app: CallingApp) => string | null);
-  /** Whether it puts something before the user, or listens to them: only the app in front may. Else one could never be left. */
-  readonly isForUser?: (asked: JsonRecord) => boolean;
+  /**
+   * Whether it needs the user's eyes or ears, or acts in their name towards other people. Only the app in front may do that: nobody would
+   * know of it, and one that opens something could never be left.
+   */
+  readonly isForUser: boolean | ((asked: JsonRecord) => boolean);
   readonly read: (asked: JsonRecord, call: BridgeEnvelope) => Question;
   /** The fields of the reply. */
   readonly answer: (who: BridgeHost, question: Question, document: PageDocument) => JsonRecord | Promise<JsonRecord>;
@@ -65,25 +68,24 @@ const MOST_ENTRIES = 6;
 const MAX_SAVE_SHARE_BYTES = 20 * KIBIBYTE * KIBIBYTE;
 const THUMBNAIL = { longEdge: 256, quality: 0.6 };
 
-const DAEMON_PATHS: readonly unknown[] = [
-  'agent/send',
-  'agent/stop',
-  'session/create',
-  'session/current',
-  'session/list',
-  'model/current',
-  'friends/invite',
-  'friends/update-card',
-  'open',
-];
-/** These act in the name of an app, and that is always the one that calls. */
-const IN_OWN_NAME: readonly unknown[] = ['agent/send', 'session/create', 'friends/invite', 'friends/update-card'];
+/** What an app may ask of the assistant's own program. In the name of an app means: of the one that calls, always. */
+const daemonCalls = new Map<unknown, { readonly isForUser: boolean; readonly isInAppsName: boolean }>([
+  ['agent/send', { isForUser: false, isInAppsName: true }],
+  ['agent/stop', { isForUser: false, isInAppsName: false }],
+  ['session/create', { isForUser: false, isInAppsName: true }],
+  ['session/current', { isForUser: false, isInAppsName: false }],
+  ['session/list', { isForUser: false, isInAppsName: false }],
+  ['model/current', { isForUser: false, isInAppsName: false }],
+  ['friends/invite', { isForUser: true, isInAppsName: true }],
+  ['friends/update-card', { isForUser: true, isInAppsName: true }],
+  // The computer brings the app for the file to the front.
+  ['open', { isForUser: true, isInAppsName: false }],
+]);
 
 function demand(holds: boolean, code = 'rpc_bad_params'): asserts holds {
   if (!holds) throw new Refusal(code);
 }
 const nothing = () => ({});
-const always = () => true;
 
 function refOf({ ref }: JsonRecord): string {
   demand(isSha256(ref));
@@ -159,6 +161,7 @@ async function handOver({ files, pickers }: BridgeHost, picture: PickedFile): Pr
 const address = (needs: string | null) =>
   call({
     ...(needs === null ? {} : { needs }),
+    isForUser: false,
     read: needs === null ? fileOrFilm : refOf,
     async answer({ app, files }, ref) {
       checkFilm(app, ref);
@@ -169,6 +172,7 @@ const address = (needs: string | null) =>
 const probe = (needs: string | null) =>
   call({
     ...(needs === null ? {} : { needs }),
+    isForUser: false,
     read: refOf,
     async answer({ files }, ref) {
       const size = await files.assetProbe(ref);
@@ -191,6 +195,7 @@ const keyOf = ({ key }: JsonRecord) => textOr(key, '');
 export const calls: ReadonlyMap<string, AnyCall> = new Map(
   Object.entries({
     callCommand: call({
+      isForUser: false,
       read({ command, flags }) {
         demand(isName(command), 'rpc_bad_command');
         return { command, flags: (typeof flags === 'object' && flags !== null ? flags : {}) as JsonRecord };
@@ -198,17 +203,17 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       answer: async ({ computer }, { command, flags }) => ({ result: await computer.command(command, flags) }),
     }),
     callDaemon: call({
-      // The computer brings the app for the file to the front.
-      isForUser: ({ path }) => path === 'open',
+      isForUser: ({ path }) => daemonCalls.get(path)?.isForUser === true,
       read({ path, body }) {
-        demand(isText(path) && (DAEMON_PATHS.includes(path) || /^agent\/status\/[\w-]+$/.test(path)));
+        demand(isText(path) && (daemonCalls.has(path) || /^agent\/status\/[\w-]+$/.test(path)));
         return { path, body: fieldsOf(body) };
       },
       answer: async ({ app, computer }, { path, body }) => ({
-        result: await computer.daemon(path, IN_OWN_NAME.includes(path) ? { ...body, pluginId: app.id } : body),
+        result: await computer.daemon(path, daemonCalls.get(path)?.isInAppsName === true ? { ...body, pluginId: app.id } : body),
       }),
     }),
     dataVersion: call({
+      isForUser: false,
       read: nothing,
       answer: async ({ computer }) => ({ version: await computer.dataVersion() }),
       failure: 'data_version_unavailable',
@@ -216,7 +221,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
 
     pickImage: call({
       needs: ({ source }) => (source === 'camera' ? 'camera' : 'album'),
-      isForUser: always,
+      isForUser: true,
       read: ({ source }) => source === 'camera',
       async answer(who, isPhoto) {
         const photo = isPhoto ? await who.pickers.camera() : null;
@@ -229,7 +234,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     pickFile: call({
       needs: 'file',
-      isForUser: always,
+      isForUser: true,
       read: nothing,
       async answer({ pickers, files }) {
         const picked = await pickers.pickDocumentRef();
@@ -243,7 +248,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     recordStart: call({
       needs: 'microphone',
-      isForUser: always,
+      isForUser: true,
       read: nothing,
       async answer({ app, recorder }) {
         await recorder.start(app.id, app.working().signal);
@@ -252,6 +257,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     recordStop: call({
       needs: 'microphone',
+      isForUser: false,
       read: nothing,
       answer: async ({ app, recorder, files }) => ({ file: await recorder.stop(app.id, files.stageOwn) }),
       failure: 'upload_failed',
@@ -263,6 +269,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     fileOpen: address('storage-file'),
     filePut: call({
       needs: 'storage-file',
+      isForUser: false,
       read({ uri, size, dataBase64, name, mime }) {
         demand(!isName(uri) || (isWhole(size) && size > 0));
         const content = isName(uri) ? uri : bytesOf(dataBase64);
@@ -273,13 +280,13 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     fileShare: call({
       needs: 'storage-file',
-      isForUser: always,
+      isForUser: true,
       read: (asked) => ({ ...faceOf(asked), content: fileOrFilm(asked) }),
       answer: share,
       failure: 'asset_unavailable',
     }),
     saveAndShare: call({
-      isForUser: always,
+      isForUser: true,
       read({ assetRef, dataBase64, ...asked }) {
         if (isName(assetRef)) return { ...faceOf(asked), content: refOf({ ref: assetRef }) };
         demand(!isText(dataBase64) || (dataBase64.replace(/=+$/, '').length * 3) / 4 < MAX_SAVE_SHARE_BYTES + 1, 'too_large');
@@ -291,12 +298,14 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
 
     storageGet: call({
       needs: 'storage',
+      isForUser: false,
       read: keyOf,
       answer: async ({ data }, key) => ({ value: await data.get(key) }),
       failure: 'storage_error',
     }),
     storageSet: call({
       needs: 'storage',
+      isForUser: false,
       read({ key, value }) {
         if (!isText(value)) throw new Refusal('storage_bad_value', 'KV 值必须是字符串(JSON.stringify 后传入)');
         return { key: textOr(key, ''), value };
@@ -309,6 +318,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     storageDelete: call({
       needs: 'storage',
+      isForUser: false,
       read: keyOf,
       async answer({ data }, key) {
         await data.delete(key);
@@ -318,6 +328,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     storageKeys: call({
       needs: 'storage',
+      isForUser: false,
       read: nothing,
       answer: async ({ data }) => ({ keys: await data.keys() }),
       failure: 'storage_error',
@@ -325,7 +336,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
 
     openApp: call({
       needs: 'app-launch',
-      isForUser: always,
+      isForUser: true,
       read({ appId, intent }) {
         demand(isName(appId));
         const { type, payload } = fieldsOf(intent);
@@ -355,6 +366,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       },
     }),
     pendingIntents: call({
+      isForUser: false,
       read: ({ gen }) => (isNumber(gen) ? gen : null),
       async answer({ app }, gen, document) {
         const letters = gen === null || gen === document.number ? await app.takeMail(document) : [];
@@ -363,7 +375,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
 
     openURL: call({
-      isForUser: always,
+      isForUser: true,
       read({ url }) {
         demand(isText(url) && /^https?:\/\/[^\s/?#][^\s]*$/i.test(url), 'invalid_url');
         return url;
@@ -374,7 +386,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       },
     }),
     copyText: call({
-      isForUser: always,
+      isForUser: true,
       read({ text }) {
         demand(isName(text));
         demand(text.length <= LONGEST_TEXT, 'too_large');
@@ -386,6 +398,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       },
     }),
     setSelectionMenu: call({
+      isForUser: false,
       read: readSelectionMenu,
       answer({ app }, entries) {
         app.setSelectionMenu(entries);

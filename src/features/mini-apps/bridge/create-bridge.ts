@@ -8,6 +8,7 @@ import { createAppComputer } from './app-computer';
 import { createAppFiles } from './app-files';
 import type { CallingApp } from './calling-app';
 import { createDispatch } from './dispatch';
+import { Refusal } from './refusal';
 
 interface Bridge {
   readonly answer: (call: BridgeEnvelope, document: PageDocument) => Promise<void>;
@@ -26,7 +27,8 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
   const openApp = async (id: string, intent?: Intent) => {
     const isGone = read().computerApps?.some((one) => one.id === id) === false;
     const found = isGone ? null : await ask.packages.find(id);
-    if (found === null || !app.working().isCurrent()) return false;
+    if (found === null) return false;
+    if (!app.isInFront()) throw new Refusal('bad_state');
     if (intent !== undefined) ask.appMail.stashIntent(id, intent);
     deps.appViews.getState().open(id, found.record.name);
     return true;
@@ -45,7 +47,7 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
     now: core.clock.wall,
     openApp,
     appLinks: {
-      open: ask.appLinks.openMobileAppLink,
+      open: (href) => ask.appLinks.openMobileAppLink(href, app.isInFront),
       pending: () => (app.isAllowed() ? ask.appLinks.pendingMobileAppLinks(app.id) : []),
       claim: (id) => ask.appLinks.claimMobileAppLink(app.id, id),
     },

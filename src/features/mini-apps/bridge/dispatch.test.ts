@@ -169,7 +169,7 @@ it('answers nothing to an app that the computer has lost meanwhile, even if it i
   expect(await ask('callCommand', { command: 'list' })).toEqual({ ok: false, code: 'app_not_installed' });
 });
 
-it('comes before its user only while it is in front: else nobody could leave it', async () => {
+it('comes before its user, and acts for them towards others, only while it is in front', async () => {
   const { ask, life, reached } = openBridge(ALL);
   life.isInFront = false;
   const calls: readonly [string, JsonRecord?][] = [
@@ -182,10 +182,14 @@ it('comes before its user only while it is in front: else nobody could leave it'
     ['recordStart'],
     ['fileShare', { ref: REF }],
     ['saveAndShare', { assetRef: REF }],
+    ['callDaemon', { path: 'open', body: { path: 'a.csv' } }],
+    ['callDaemon', { path: 'friends/invite' }],
+    ['callDaemon', { path: 'friends/update-card' }],
   ];
   for (const [method, params] of calls) expect(await ask(method, params)).toEqual({ ok: false, code: 'bad_state' });
   expect(reached).toEqual([]);
   expect(await ask('storageGet', { key: 'a' })).toEqual({ ok: true, value: null });
+  expect(await ask('callDaemon', { path: 'agent/send' })).toEqual({ ok: true, result: null });
 });
 
 it('hands pictures over as small JPEGs, those that are still large by way of the computer', async () => {

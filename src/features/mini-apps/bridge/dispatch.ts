@@ -43,13 +43,13 @@ export function createDispatch(
         deps.warn(`OrvoMobile RPC ${method} 不在 v1 桥面（plugin=${app.id}）`);
         throw new Refusal('not_available_on_mobile');
       }
-      const { needs = null, read } = row;
+      const { needs = null, isForUser, read } = row;
       const capability = typeof needs === 'function' ? needs(params, app) : needs;
       if (capability !== null && app.about()?.mobileCapabilities.includes(capability) !== true) {
         deps.warn(`${method} 未在 ui.mobile.capabilities 声明 ${capability}——拒绝（plugin=${app.id}）`);
         throw new Refusal('not_available_on_mobile');
       }
-      if (row.isForUser?.(params) === true && !app.isInFront()) throw new Refusal('bad_state');
+      if ((isForUser === true || (isForUser !== false && isForUser(params))) && !app.isInFront()) throw new Refusal('bad_state');
       const question = read(params, call);
       return textOfAnswer(job.take(await row.answer(who, question, document)));
     } catch (error) {
