@@ -166,6 +166,32 @@ it('keeps the app itself, its address and what is typed in it from the page of a
   expect(await input.inputValue()).toBe('geheim');
 });
 
+it('lets its user out whatever the page of a mini app does', async () => {
+  const page = await openAtHome();
+  await page.getByText('lantern-shop').first().waitFor();
+  await openHistory(page);
+  await button(page, '打开应用桌面').click();
+  const name = page.getByRole('heading', { name: '回声' });
+  const pressBack = () => page.getByRole('button', { name: '返回', exact: true }).last().click();
+  const flood = 'setInterval(() => { for (let i = 0; i < 200; i++) parent.postMessage("x".repeat(100000), "*") })';
+  for (const [script, presses] of [
+    [flood, 1],
+    [flood.replace('parent', 'top'), 1],
+    ['setTimeout(() => { for (;;); })', 1],
+    // It says each time that it has gone back.
+    ['__ORVO_HANDLE_BACK__ = () => true', 4],
+  ] as const) {
+    await button(page, /^打开应用 回声/).click();
+    // Also after it has hung or was ended it begins anew.
+    await expect.poll(async () => (await pageOf(page)).locator('h1').textContent({ timeout: 500 }), patience).toBe('回声');
+    await (await pageOf(page)).evaluate(`void (${script})`);
+    await page.waitForTimeout(300);
+    for (let press = 0; press < presses; press++) await pressBack();
+    await name.waitFor({ state: 'hidden', timeout: 1500 });
+    await page.waitForTimeout(400);
+  }
+});
+
 it('opens what the name of an app leads to, in an answer and while one is writing', async () => {
   const page = await openAtHome();
   const input = page.getByRole('textbox', { name: '消息输入框' });

@@ -2,6 +2,7 @@ import { deepEqual, equal, ok } from 'node:assert/strict';
 import type { OpenApp } from '../../src/features/mini-apps/open-app';
 import { loadPage } from '../page-without-browser';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
+import { playAsleep } from './apps/asleep';
 import { playPages, untilShown } from './apps/pages';
 import type { Scenario } from './scenario';
 
@@ -125,6 +126,7 @@ export const scenario: Scenario = {
     equal((await openOn(offline, 'tea-timer')).facts.getState().origin !== null, true);
     say('without a network the apps on the phone open after a restart, too; a private one says why it does not');
     offline.host.dispose();
+    await playAsleep(say);
     await playPages(say);
   },
 };

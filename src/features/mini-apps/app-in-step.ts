@@ -1,67 +1,125 @@
-// Keeps an open mini app the one that the computer has. One look at a time; news that it may have missed has it look once more.
+// Which page an open mini app shows: at once the one that lies on the phone, then the one that the computer has. What a package says of its
+// app holds until the computer says otherwise.
 import type { StoreApi } from 'zustand/vanilla';
-import { isAbort } from '../../../lib/coded-error';
+import { isAbort, messageOf } from '../../../lib/coded-error';
 import { lastingRead } from '../../../lib/lasting-read';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
+import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { remotePackageChanged } from './model/package-record';
+import type { AppPage } from './app-page';
+import { humanizeError } from './model/failure-words';
+import { installedPluginMetadata, type PackageRecord, remotePackageChanged } from './model/package-record';
 import type { AppFacts } from './open-app';
 import type { InstalledPackage } from './packages';
 
 interface InStepDeps {
   readonly id: string;
+  readonly facts: StoreApi<AppFacts>;
+  readonly page: Pick<AppPage, 'ready' | 'open' | 'closeSite'>;
   readonly isOver: () => boolean;
   /** Somebody sees the app, and the computer can be asked. */
   readonly isWanted: () => boolean;
-  /** Its user is at work in a page that was the right one when it came to the front. */
+  /** Its user is at work in the page. It stays until they come again: what they are writing would be lost. */
   readonly isInUse: () => boolean;
-  /** Settles when what the phone has of the app is known. */
-  readonly begun: () => Promise<void>;
-  readonly facts: Pick<StoreApi<AppFacts>, 'getState' | 'subscribe'>;
-  readonly installed: () => InstalledPackage | null;
-  readonly meet: (about: ExtItem) => void;
-  /** Its page begins anew. */
-  readonly show: (next: InstalledPackage, about: ExtItem) => Promise<void>;
+  readonly onShown: () => void;
+  /** Who may open the app may depend on where it comes from, and that is another place now. */
+  readonly onOrigin: () => void;
   /** The computer no longer has the app, or no page of it for phones. */
-  readonly leaveComputer: (about: ExtItem | null) => void;
-  readonly fail: (error: unknown) => void;
+  readonly onGone: () => void;
 }
 
 /** What a page is told of its app before its scripts run: when that changes, the page has to begin anew. */
 const isToldTheSame = (one: ExtItem, other: ExtItem) =>
   (['mobilePages', 'mobileCapabilities', 'appLinks'] as const).every((name) => JSON.stringify(one[name]) === JSON.stringify(other[name]));
 
-export function createAppInStep({ computer, packages }: Ask<'computer' | 'packages'>, deps: InStepDeps) {
-  const { id, isOver, facts, installed, meet, show, fail } = deps;
-  const known = facts.getState;
+export function createAppInStep({ read }: Core, { computer, packages }: Ask<'computer' | 'packages'>, deps: InStepDeps) {
+  const { id, facts, page, isOver, isWanted, isInUse } = deps;
+  const { getState: known, setState: note, subscribe } = facts;
+  let installed: InstalledPackage | null = null;
+  /** What the market has said of it last. */
+  let visibility: PackageRecord['visibility'];
+
+  const fail = (error: unknown) => {
+    note({ failure: { message: messageOf(error), text: humanizeError(error) } });
+  };
+  const meet = (about: ExtItem) => {
+    const before = known().about;
+    note({ about });
+    if (before !== null && (before.source !== about.source || before.stage !== about.stage)) deps.onOrigin();
+  };
+  /** The market may answer while the package is still on its way. */
+  const keepVisibility = () => {
+    if (installed === null || visibility === undefined || installed.record.visibility === visibility) return;
+    installed = { ...installed, record: { ...installed.record, visibility } };
+    packages.amend(id, { visibility }).catch(() => undefined);
+  };
+  const show = async (next: InstalledPackage, about: ExtItem) => {
+    installed = next;
+    keepVisibility();
+    note({ isGone: false });
+    meet(about);
+    const origin = await page.open(next, () => known().about ?? about);
+    if (isOver()) return;
+    note({ origin, failure: null });
+    deps.onShown();
+  };
+  /** `about`: the computer still has the app, without a page for phones. */
+  const leaveComputer = (about: ExtItem | null) => {
+    deps.onGone();
+    page.closeSite();
+    note({ isGone: true, origin: null, about });
+  };
+
+  const listed = () => read().computerApps?.find((one) => one.id === id);
+  /** As far as the phone has heard; the computer is asked all the same. */
+  const isMissing = () => read().computerApps !== null && listed() === undefined;
+
+  /** What the phone has of the app. */
+  const begin = async () => {
+    const [found] = await Promise.all([packages.find(id), page.ready()]);
+    if (isOver()) return;
+    const about = listed();
+    // Of a list from before this start only the names are kept: the package knows more.
+    const said = about?.installationState === 'cached' ? undefined : about;
+    if (isMissing()) note({ isGone: true });
+    else if (found !== null) await show(found, said ?? installedPluginMetadata(found.record));
+    else if (about !== undefined) note({ about });
+  };
+  let beginning: Promise<boolean> | undefined;
+  /** False when it could not be read: whoever asks then has it read again. */
+  const begun = (): Promise<boolean> => {
+    beginning ??= begin().then(
+      () => true,
+      (error: unknown) => {
+        fail(error);
+        beginning = undefined;
+        return false;
+      },
+    );
+    return beginning;
+  };
 
   const lookOnce = async () => {
-    await deps.begun();
-    if (!deps.isWanted()) return;
+    const isKnown = (await begun()) || (await begun());
+    if (!isKnown || !isWanted()) return;
     const about = await lastingRead(() => computer.sealed((calls) => calls.getExt(id)), isOver);
     if (isOver()) return;
     if (about?.hasMobileUi !== true) {
-      deps.leaveComputer(about);
+      leaveComputer(about);
       return;
     }
-    const own = installed();
-    if (own === null || remotePackageChanged(own.record, about)) {
-      // What is being written there would be lost: the new page comes with the next opening.
-      if (deps.isInUse() && known().origin !== null) return;
-      // Its name is read while it comes.
-      if (known().origin === null) meet(about);
-      const next = await packages.installExtPackage(about);
-      if (!isOver()) await show(next, about);
-      return;
-    }
-    const before = known().about;
-    if (before !== null && known().origin !== null && isToldTheSame(before, about)) {
+    const { about: before, origin } = known();
+    const isRight = installed !== null && !remotePackageChanged(installed.record, about);
+    if (origin !== null && isRight && before !== null && isToldTheSame(before, about)) {
       meet(about);
       return;
     }
-    const { mobilePages: pages, mobileCapabilities: capabilities, appLinks } = about;
-    await packages.amend(id, { pages, capabilities, appLinks });
-    await show(own, about);
+    const isKept = () => origin !== null && isInUse();
+    if (isKept()) return;
+    // Its name is read while it comes.
+    if (origin === null) meet(about);
+    const next = await packages.installExtPackage(about, isKept);
+    if (!isOver() && !isKept()) await show(next, about);
   };
 
   let flight: Promise<void> | undefined;
@@ -74,9 +132,26 @@ export function createAppInStep({ computer, packages }: Ask<'computer' | 'packag
       await lookOnce();
     }
   };
+  /** Of an app that the phone has never had the computer tells first. */
+  const untilMet = () =>
+    new Promise<void>((resolve) => {
+      if (known().about !== null || flight === undefined) {
+        resolve();
+        return;
+      }
+      const stop = subscribe(({ about }) => {
+        if (about !== null) met();
+      });
+      const met = () => {
+        stop();
+        resolve();
+      };
+      void flight.finally(met);
+    });
 
   return {
-    /** Never fails: a page that is there goes on as it is. */
+    begun,
+    /** One look at a time. Never fails: a page that is there goes on as it is. */
     look(): Promise<void> {
       flight ??= lookWhileNews()
         .catch((error: unknown) => {
@@ -87,24 +162,35 @@ export function createAppInStep({ computer, packages }: Ask<'computer' | 'packag
         });
       return flight;
     },
+    /** The computer says that an app has come, gone or changed. */
     noteNews() {
       hasNews = true;
     },
-    /** Of an app that the phone has never had the computer tells first. */
-    untilMet: () =>
-      new Promise<void>((resolve) => {
-        if (known().about !== null || flight === undefined) {
-          resolve();
-          return;
-        }
-        const stop = facts.subscribe(({ about }) => {
-          if (about !== null) met();
-        });
-        const met = () => {
-          stop();
-          resolve();
-        };
-        void flight.finally(met);
-      }),
+    /** The list of its apps is another one. */
+    listChanged() {
+      if (isMissing()) leaveComputer(null);
+    },
+    /** The same page once more. */
+    beginAnew() {
+      const { about } = known();
+      if (installed !== null && about !== null) show(installed, about).catch(fail);
+    },
+    /** There is no page any more. */
+    endPage(error: unknown) {
+      page.closeSite();
+      fail(error);
+      note({ origin: null });
+    },
+    /** What is known of the app, as soon as anything is. */
+    async met(): Promise<ExtItem | null> {
+      await begun();
+      await untilMet();
+      return known().about;
+    },
+    visibility: () => visibility ?? installed?.record.visibility,
+    noteVisibility(listedAs: PackageRecord['visibility']) {
+      visibility = listedAs;
+      keepVisibility();
+    },
   };
 }

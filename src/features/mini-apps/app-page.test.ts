@@ -2,7 +2,6 @@ import { expect, it } from 'vitest';
 import { openCore } from '../../../tests/core';
 import type { createMemorySites } from '../../platform/sites/memory';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import type { AppPageData } from '../control-plane/storage/model/app-page-state';
 import { createAppMail } from './app-mail';
 import { type AppPage, createAppPage } from './app-page';
 
@@ -11,7 +10,10 @@ const record = { pluginId: 'echo', name: 'echo', version: '1', contentHash: 'x',
 
 /** What a script is about: the events and functions that it names. */
 const namesIn = (script: string) =>
-  Array.from(script.matchAll(/"(orvo\.[a-z.]+)"|window\.(__orvo[A-Z]\w+|__ORVO_APP_LINK\w+)\(/g), ([, event, call]) => event ?? call);
+  Array.from(
+    script.matchAll(/"(orvo\.[a-z.]+)"|window\.(__orvo(?!Post)[A-Z]\w+|__ORVO_APP_LINK\w+)\(/g),
+    ([, event, call]) => event ?? call,
+  );
 
 async function open() {
   const seen = { isInFront: true, isSettled: true, isLeft: false };
@@ -25,13 +27,13 @@ async function open() {
       page = createAppPage(given, { appMail: mail } as never, {
         id: 'echo',
         owner: 'me',
-        place: { pageId: 'a', at: 0, path: 'a/7', pageState: { note: '</script>' } } as AppPageData,
         theme: () => ({ mode: 'light', vars: { '--orvo-text': '#000' } }),
         isInFront: () => seen.isInFront,
         isSettled: () => seen.isSettled,
         onCall: ({ method }) => calls.push(method),
         readFile: () => Promise.resolve(null),
         onDocument: () => undefined,
+        onTouch: () => undefined,
         onPlace: () => undefined,
         onExit: () => (seen.isLeft = true),
       });
@@ -39,6 +41,8 @@ async function open() {
   });
   if (page === undefined || mail === undefined) throw new Error('not built');
   const { attach, hear } = page;
+  await core.deps.storage.saveAppPageState('echo', 'a', { path: 'a/7', pageState: { note: '</script>' } }, 'me');
+  await page.ready();
   attach({ run: (script) => scripts.push(script) });
   const origin = await page.open({ record, directory: `${core.deps.platform.files.documentDirectory}apps/` }, () => about);
   const sites = core.deps.platform.sites as ReturnType<typeof createMemorySites>;
@@ -117,9 +121,11 @@ it('hands mail to one document at a time, in front, once it is known to be the r
   expect(mail.takeIntentDeliveries('echo', 101)).toEqual([]);
 });
 
-it('hears nobody but the present document', async () => {
-  const { seen, calls, load, page, told, clock } = await open();
+it('hears nobody but the present document, which is never a frame within the page', async () => {
+  const { calls, load, page } = await open();
   const first = await load();
+  // It shows another page of its package from the start, and that one is there sooner.
+  await load();
   first.loaded();
   first.say('copyText');
   const second = await load();
@@ -128,16 +134,39 @@ it('hears nobody but the present document', async () => {
     speaker.say('openURL');
   second.say('callDaemon');
   expect(calls).toEqual(['copyText', 'callDaemon']);
+});
 
-  // Back: an answer of somebody else does not count, two silences lead out.
+it('holds nobody who wants to go back, whatever the page answers', async () => {
+  const { seen, load, page, told, clock } = await open();
+  const { loaded, say } = await load();
+  loaded();
   told();
-  expect([page.goBack(), page.goBack(), told()]).toEqual([true, true, ['__orvoSysBack']]);
-  second.say('navExit', { requestId: 7 });
-  expect(seen.isLeft).toBe(false);
-  second.say('navBack', { requestId: 1 });
-  for (const left of [false, true]) {
+  let request = 0;
+  const press = () => {
     page.goBack();
-    await clock.advance(400);
+    request++;
+  };
+  press();
+  expect([page.goBack(), told()]).toEqual([true, ['__orvoSysBack']]);
+  say('navBack', { requestId: request });
+  await clock.advance(2000);
+  expect(seen.isLeft).toBe(false);
+
+  // Another request's answer is none.
+  press();
+  say('navExit', { requestId: 7 });
+  await clock.advance(399);
+  expect(seen.isLeft).toBe(false);
+  await clock.advance(1);
+  expect([seen.isLeft, page.isStuck()]).toEqual([true, true]);
+  say('');
+  expect(page.isStuck()).toBe(false);
+
+  seen.isLeft = false;
+  for (const left of [false, false, false, true]) {
+    press();
+    say('navBack', { requestId: request });
+    await clock.advance(300);
     expect(seen.isLeft).toBe(left);
   }
 });

@@ -6,12 +6,12 @@ import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import type { AppPageData } from '../control-plane/storage/model/app-page-state';
 import { APP_PAGE, readPackage } from './app-site';
-import { createAppBackController } from './back-requests';
+import { createBackRequests } from './back-requests';
 import { bootScript } from './later-scripts';
 import type { InstalledPackage } from './packages';
 import { type BridgeEnvelope, type PageDocument, readPageCall } from './page-document';
+import { createPageLoads } from './page-loads';
 import { createPageMail } from './page-mail';
 import { createPageReports } from './page-reports';
 import {
@@ -24,13 +24,14 @@ import {
   selectionEndScript,
   selectionScript,
   speakScript,
+  untilTouchedScript,
   buildThemeScript,
+  wordScript,
 } from './page-scripts';
 
 interface AppPageDeps {
   readonly id: string;
   readonly owner: string;
-  readonly place: AppPageData | null;
   readonly theme: () => PageTheme;
   readonly isInFront: () => boolean;
   /** The phone knows since it came to the front whether this is the right page: only then it gets mail. */
@@ -40,23 +41,14 @@ interface AppPageDeps {
   readonly readFile: ReadSite;
   /** Another document, which has no entries of its own in the menu over selected text yet. */
   readonly onDocument: () => void;
+  /** Its user does something in it, for the first time since it came to the front. */
+  readonly onTouch: () => void;
   readonly onPlace: (pageId: string) => void;
   readonly onExit: () => void;
 }
 
 /** Of these only the last counts for a page that nobody sees. */
 const HELD: readonly string[] = ['ext.data.changed', 'ext.code.changed'];
-/** Whoever still wants to go back then gets out of an app that does not answer. */
-const MOST_SILENCES = 2;
-/** So many presses of Back within this time mean the app itself, whatever its page answers: none may hold its user. */
-const HURRY = { presses: 6, ms: 3000 };
-
-interface LivePage extends PageDocument {
-  readonly key: string;
-  hasLoaded: boolean;
-}
-
-let lastDocument = 0;
 
 export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps) {
   const { clock, log, read } = core;
@@ -65,81 +57,71 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   const isOnline = () => resolveTransportCapabilities(read()).appRpcCapable;
 
   let control: WebPageControl | null = null;
-  let document: LivePage | undefined;
-  /** Has asked for its script while another one runs: perhaps no more than a frame within that. It takes its place once it has loaded. */
-  let next: LivePage | undefined;
   let keyboard = 0;
   let isOver = false;
-  let presses: readonly number[] = [];
+  /** It has not said a word since its user wanted to go back. */
+  let isStuck = false;
   let closeSite = () => undefined as void;
   const held = new Map<string, string>();
 
+  const loads = createPageLoads({
+    random,
+    run(script) {
+      control?.run(script);
+    },
+    came: deps.onDocument,
+    went(document) {
+      mail.release(document);
+    },
+  });
   /** A page that still loads learns the same from what stands in front of its script, or when it has loaded. */
   const tell = (script: string) => {
-    if (document?.hasLoaded === true) document.run(script);
+    const page = loads.page();
+    if (page?.hasLoaded === true) page.run(script);
   };
-  const back = createAppBackController({
+  const back = createBackRequests({
     clock,
     ask(request) {
       tell(backScript(request));
     },
-    onTimeout(times) {
-      log('app', `返回等待超时 ${id}：保留当前页面，可重试`, false);
-      if (times === MOST_SILENCES) deps.onExit();
+    leave(isSilent) {
+      if (isSilent) {
+        log('app', `返回等待超时 ${id}：保留当前页面，可重试`, false);
+        isStuck = true;
+        tell(wordScript);
+      }
+      deps.onExit();
     },
   });
 
   const mail = createPageMail(core, ask, {
     id,
-    document: () => document,
-    mayHaveMail: () => document?.hasLoaded === true && isInFront() && deps.isSettled(),
+    document: loads.page,
+    mayHaveMail: () => loads.page()?.hasLoaded === true && isInFront() && deps.isSettled(),
   });
   const reports = createPageReports(core, ask, { ...deps, back, isOver: () => isOver });
 
-  const retire = () => {
-    const gone = document;
-    document = next = undefined;
-    back.cancel();
-    if (gone !== undefined) mail.release(gone);
-  };
-  const take = (own: LivePage) => {
-    retire();
-    document = own;
-    deps.onDocument();
-  };
-  const begin = (): LivePage => {
-    const own: LivePage = {
-      number: ++lastDocument,
-      key: Array.from({ length: 4 }, () => random().toString(36).slice(2)).join(''),
-      hasLoaded: false,
-      run(script) {
-        if (document === own) control?.run(`if(window.__orvoDocument===${own.number}){${script}}`);
-      },
-    };
-    if (document?.hasLoaded === true) next = own;
-    else take(own);
-    return own;
-  };
-
-  const tellHeld = () => {
+  /** Somebody looks at it. */
+  const greet = () => {
     for (const script of held.values()) tell(script);
     held.clear();
+    tell(untilTouchedScript);
   };
 
-  const opened = (loaded: LivePage) => {
-    loaded.hasLoaded = true;
-    loaded.run(buildConnectivityScript(isOnline()) + speakScript(loaded.number));
-    if (isInFront()) tellHeld();
-    loaded.run(appKeyboardScript(keyboard));
+  const opened = (page: PageDocument) => {
+    page.run(buildConnectivityScript(isOnline()) + speakScript(page.number));
+    if (isInFront()) greet();
+    page.run(appKeyboardScript(keyboard));
     mail.deliver();
   };
 
   return {
+    ready: reports.ready,
     /** Begins anew with this package, on a site of its own. */
     async open(installed: InstalledPackage, about: () => ExtItem): Promise<string> {
       const { buildBootJs } = await bootScript.load();
       const boot = () => {
-        const { key, number } = begin();
+        const { key, number } = loads.begin();
         const { environment } = read().runtimeConfig;
         const facts = {
           app: about(),
@@ -157,7 +139,8 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
         const file = await deps.readFile(path);
         return file === null ? readOwn(path) : core.deps.diagnostics.apps.countMedia(file);
       };
-      retire();
+      loads.end();
+      isStuck = false;
       const site = await sites.open(readAny, [APP_PAGE, '/boot.js']);
       closeSite();
       closeSite = () => {
@@ -167,50 +150,46 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
       return site.origin;
     },
     closeSite() {
-      retire();
+      loads.end();
       closeSite();
     },
     close() {
       isOver = true;
-      retire();
+      back.end();
+      loads.end();
       closeSite();
     },
     attach(page: WebPageControl | null) {
-      // What has not loaded yet may be the next page, which begins before this one goes.
-      if (page === null && document?.hasLoaded === true) retire();
+      if (page === null) loads.retire();
       control = page;
     },
     hear(text: string) {
-      if (next !== undefined && text === next.key + LOADED) take(next);
-      const from = document;
-      // Whoever does not know the key is another site within the page, or a document of before.
-      if (from === undefined || !text.startsWith(from.key)) return;
-      const said = text.slice(from.key.length);
-      if (said === LOADED) {
-        if (!from.hasLoaded) opened(from);
-        return;
+      const page = loads.speakerOf(text);
+      if (page === undefined) return;
+      isStuck = false;
+      const said = text.slice(page.key.length);
+      if (said !== LOADED) {
+        const call = readPageCall(said);
+        if (call !== null && !reports.hear(call, page)) deps.onCall(call, page);
+      } else if (!page.hasLoaded) {
+        page.hasLoaded = true;
+        opened(page);
       }
-      const call = readPageCall(said);
-      if (call !== null && !reports.hear(call, from)) deps.onCall(call, from);
     },
+    /** It hangs, and would go on hanging. */
+    isStuck: () => isStuck,
     /** False when there is no page that could answer. */
     goBack() {
-      if (document?.hasLoaded !== true) return false;
-      const now = clock.monotonic();
-      presses = [...presses.filter((at) => now - at < HURRY.ms), now];
-      if (presses.length >= HURRY.presses) {
-        presses = [];
-        return false;
-      }
-      back.begin();
+      if (loads.page()?.hasLoaded !== true) return false;
+      back.press();
       return true;
     },
     cameToFront() {
-      tellHeld();
+      greet();
       mail.deliver();
     },
     wentBehind() {
-      back.cancel();
+      back.end();
       tell(selectionEndScript);
     },
     deliver: mail.deliver,

@@ -1,54 +1,61 @@
-// Going back is the page's first. It says whether it went, or wants to be left; a page that says nothing stays, but it holds nobody
-// for good.
+// Going back is the page's first: it goes, or says that it wants to be left. But it holds nobody. One that says nothing in time is left as
+// it is, and so is any other whose user presses on and on.
 import type { Clock } from '../../../lib/clock';
 
+/** With what it takes to draw the page beneath, nobody waits for more than half a second. */
 const ANSWER_MS = 400;
+/** So many presses within this time mean the app itself, whatever its page has answered. */
+const HURRY = { presses: 4, ms: 2000 };
 
 export interface BackRequests {
-  /** False while another one waits. */
-  begin(): boolean;
-  /** The page has answered, also late; without a number it answers whatever waits. False for another request's number. */
+  press(): void;
+  /** The page has answered; without a number it answers whatever waits. False for another request's number. */
   answered(request?: unknown): boolean;
-  cancel(): void;
+  /** The app has been left. */
+  end(): void;
 }
 
 interface BackRequestsDeps {
-  readonly clock: Pick<Clock, 'schedule'>;
+  readonly clock: Pick<Clock, 'monotonic' | 'schedule'>;
   readonly ask: (request: number) => void;
-  /** How many requests in a row the page has not answered. */
-  readonly onTimeout: (times: number) => void;
+  readonly leave: (isSilent: boolean) => void;
 }
 
-export function createAppBackController({ clock, ask, onTimeout }: BackRequestsDeps): BackRequests {
+export function createBackRequests({ clock, ask, leave }: BackRequestsDeps): BackRequests {
   let last = 0;
-  let silences = 0;
-  let current: { readonly number: number; isWaiting: boolean; readonly stop: () => void } | undefined;
-  const cancel = () => {
-    current?.stop();
-    current = undefined;
-    silences = 0;
+  let presses: readonly number[] = [];
+  let waiting: { readonly number: number; readonly stop: () => void } | undefined;
+  const settle = () => {
+    waiting?.stop();
+    waiting = undefined;
+  };
+  const end = () => {
+    settle();
+    presses = [];
   };
   return {
-    begin() {
-      if (current?.isWaiting === true) return false;
+    press() {
+      const now = clock.monotonic();
+      presses = [...presses.filter((at) => now - at < HURRY.ms), now];
+      if (presses.length === HURRY.presses) {
+        end();
+        leave(false);
+        return;
+      }
+      if (waiting !== undefined) return;
       const number = ++last;
-      const request = {
-        number,
-        isWaiting: true,
-        stop: clock.schedule(() => {
-          request.isWaiting = false;
-          onTimeout(++silences);
-        }, ANSWER_MS),
-      };
-      current = request;
+      const stop = clock.schedule(() => {
+        end();
+        leave(true);
+      }, ANSWER_MS);
+      waiting = { number, stop };
       ask(number);
-      return true;
     },
     answered(request) {
-      if (request !== undefined && request !== current?.number) return false;
-      cancel();
+      if (request !== undefined && request !== waiting?.number) return false;
+      settle();
       return true;
     },
-    cancel,
+    end,
   };
 }

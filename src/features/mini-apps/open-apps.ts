@@ -12,7 +12,7 @@ interface OpenApps {
   /** Undefined for one that does not run. */
   openAppOf(id: string): OpenApp | undefined;
   /** Runs an app that is about to be opened. Then what the phone has of it is known, and all of it can be drawn at once. */
-  readyApp(id: string): Promise<void>;
+  readyApp(id: string): Promise<unknown>;
   /** Something waits for the app's page. */
   mailCame(id: string): void;
   /** An event of the computer that is meant for the apps. */

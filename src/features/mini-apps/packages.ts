@@ -1,7 +1,9 @@
 // The pages of mini apps on the phone. Each package has a directory of its own and counts once its record lies there, which is
 // written last: whenever the process ends, it is there whole or not at all, and until then the one before it is.
+import { messageOf } from '../../../lib/coded-error';
 import { fieldsOf, isText, listOf, type Optional, parseJson, present, textOr } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
+import { sameFact } from '../../../lib/same-fact';
 import { saveStateFile } from '../../../lib/state-file';
 import { placeOf } from '../../platform/files/place-of';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
@@ -29,9 +31,12 @@ interface Packages {
   installedList(): Promise<readonly InstalledPackage[]>;
   /** The app's newest package. */
   find(appId: string): Promise<InstalledPackage | null>;
-  /** Takes the package that the computer names. `app` has to come from a sealed list. */
-  installExtPackage(app: ExtItem): Promise<InstalledPackage>;
-  /** The computer says something else of the app than when its package was taken. */
+  /**
+   * Takes the package that the computer names, and what it says of the app. `app` has to come from a sealed list. The package before it
+   * stays where the page that runs is made of that.
+   */
+  installExtPackage(app: ExtItem, isInUse?: () => boolean): Promise<InstalledPackage>;
+  /** There is something else to say of the app than when its package was taken. */
   amend(appId: string, changes: Optional<PackageRecord>): Promise<void>;
 }
 
@@ -93,7 +98,14 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
   const install = async (app: ExtItem): Promise<InstalledPackage> => {
     await files.ready();
     const known = newestOf(app.id);
-    if (known !== null && !remotePackageChanged(known.record, app)) return known;
+    const { stage, source, appLinks } = app;
+    const told = { ...present({ appLinks }), pages: app.mobilePages, capabilities: app.mobileCapabilities };
+    if (known !== null && !remotePackageChanged(known.record, app)) {
+      const { appLinks: _, ...kept } = known.record;
+      const record = { ...kept, ...told };
+      if (!sameFact(record, known.record)) saveRecord(known.directory, record);
+      return { ...known, record };
+    }
     const { archive, files: declared, version, contentHash } = await fetchPackage(app);
     const { isSafeRelPath, readArchive, refusedPackage, unpack } = await unpacking.load();
     const entries = readArchive(archive);
@@ -107,19 +119,17 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
     const name = installDirName(version, contentHash);
     let directory = `${above}${name}/`;
     for (let again = 2; files.info(directory) !== null; again++) directory = `${above}${name}.${again}/`;
-    const { stage, source, appLinks } = app;
     // The market may have said more of it than the computer knows.
     const visibility = known?.record.visibility ?? app.visibility;
     const record: PackageRecord = {
-      ...present({ stage, source, visibility, appLinks }),
+      ...present({ stage, source, visibility }),
+      ...told,
       pluginId: app.id,
       name: app.name,
       version,
       contentHash,
       installedAt: clock.wall(),
       files: [...names],
-      pages: app.mobilePages,
-      capabilities: app.mobileCapabilities,
     };
     try {
       await unpack({ files, clock }, archive, entries, directory);
@@ -128,8 +138,17 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
       if (files.info(directory) !== null) files.delete(directory);
       throw error;
     }
-    for (const other of files.list(above)) if (`${above}${other}/` !== directory) files.delete(`${above}${other}/`);
     return { record, directory };
+  };
+
+  /** Older ones that stay only take room. */
+  const forgetOthers = (appId: string, { directory }: InstalledPackage) => {
+    const above = directoryOf(appId);
+    try {
+      for (const other of files.list(above)) if (`${above}${other}/` !== directory) files.delete(`${above}${other}/`);
+    } catch (error) {
+      deps.warn(`旧版本未删除：${messageOf(error)}`);
+    }
   };
 
   /** No list of apps says any longer that the phone has an older one. */
@@ -149,10 +168,11 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
       await files.ready();
       return newestOf(appId);
     },
-    installExtPackage: (app) =>
+    installExtPackage: (app, isInUse = () => false) =>
       takeTurn(`orvo.mobile.apps.${app.id}`, async () => {
         await settled();
         const installed = await install(app);
+        if (!isInUse()) forgetOthers(app.id, installed);
         await settled();
         tellNewest(app.id).catch(() => undefined);
         return installed;

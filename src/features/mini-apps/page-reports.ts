@@ -5,15 +5,15 @@ import type { Ask } from '../control-plane/runtime/services';
 import { type AppPageData, snapshotPageState } from '../control-plane/storage/model/app-page-state';
 import type { BackRequests } from './back-requests';
 import type { BridgeEnvelope, PageDocument } from './page-document';
+import { TOUCHED } from './page-scripts';
 
 interface PageReportsDeps {
   readonly id: string;
   readonly owner: string;
-  /** Where the user left the app. */
-  readonly place: AppPageData | null;
   readonly back: BackRequests;
   readonly isInFront: () => boolean;
   readonly isOver: () => boolean;
+  readonly onTouch: () => void;
   readonly onPlace: (pageId: string) => void;
   readonly onExit: () => void;
 }
@@ -21,8 +21,9 @@ interface PageReportsDeps {
 export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageReportsDeps) {
   const { clock, log } = core;
   const { diagnostics, storage } = core.deps;
-  const { id, owner, back, isInFront, isOver, onPlace, onExit } = deps;
-  let { place } = deps;
+  const { id, owner, back, isInFront, isOver, onTouch, onPlace, onExit } = deps;
+  /** Undefined until it has been read. */
+  let place: AppPageData | null | undefined;
 
   const remember = (said: JsonRecord, state: unknown) => {
     const { pageId, path, navigation } = said;
@@ -43,6 +44,7 @@ export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageRep
   const stateIn = (said: JsonRecord) => (isRecord(said['pageState']) ? said['pageState'] : undefined);
 
   const reports = new Map<string, (said: JsonRecord, from: PageDocument) => void>([
+    [TOUCHED, onTouch],
     [
       'intentAck',
       ({ ids, gen }, { number }) => {
@@ -94,8 +96,12 @@ export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageRep
   ]);
 
   return {
+    /** Where the user left the app is known afterwards. */
+    async ready(): Promise<void> {
+      if (place === undefined) place = await storage.loadAppPageState(id, owner);
+    },
     /** Where the user is in the app now. */
-    place: () => place,
+    place: () => place ?? null,
     /** False for a call, which wants an answer. */
     hear({ method, params }: BridgeEnvelope, from: PageDocument): boolean {
       const report = reports.get(method);

@@ -53,6 +53,16 @@ export function appKeyboardScript(height: number): string {
 
 export const backScript = (request: number): string => call('__orvoSysBack', request);
 
+/** Any page that does not hang says a word to it. */
+export const wordScript = call('__orvoPostToPhone', '');
+
+/** What a page reports when its user begins to do something in it. */
+export const TOUCHED = 'touched';
+const touched = written(JSON.stringify({ __orvoMobile: true, method: TOUCHED }));
+export const untilTouchedScript = guarded(
+  `["pointerdown","keydown","input"].forEach(function(name){window.addEventListener(name,function(){window.__orvoPostToPhone(${touched})},{capture:true,once:true})})`,
+);
+
 /** Links wait where the page asks for them. */
 export const linksScript = guarded('var links=window.__ORVO_APP_LINK_RUNTIME__;if(links)links.refresh()');
 

@@ -34,9 +34,10 @@ let isListening = false;
 const listen = () => {
   if (isListening) return;
   isListening = true;
-  addEventListener('message', ({ data, origin, ports: [way] }: MessageEvent<{ readonly site?: unknown } | null>) => {
-    const read = open.get(origin);
-    if (read === undefined || way === undefined || data?.site !== 'way') return;
+  addEventListener('message', (event: MessageEvent<{ readonly site?: unknown } | null>) => {
+    const { origin, ports } = event;
+    const [way] = ports;
+    if (way === undefined || !open.has(origin) || event.data?.site !== 'way') return;
     way.onmessage = ({ data: request, ports: [line] }: MessageEvent<SiteRequest>) => {
       if (line === undefined) return;
       reply(open.get(origin) ?? (() => Promise.resolve(null)), request, line).catch(() => {

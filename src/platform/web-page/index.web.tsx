@@ -12,6 +12,12 @@ interface Told {
 /** A loader speaks as soon as it is there. */
 const SILENCE_MS = 500;
 
+function isWithin(source: MessageEventSource | null, { contentWindow }: HTMLIFrameElement): boolean {
+  let place = source as Window | null;
+  while (place !== null && place !== contentWindow && place !== place.parent) place = place.parent;
+  return place === contentWindow;
+}
+
 /**
  * Browsers let every frame take the focus, also one that nobody sees, and with it what is being typed. Such a page is away until it is in
  * front again.
@@ -50,9 +56,14 @@ export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, on
     frame.title = nameNow();
     let isThere = false;
     let stopWaiting = () => undefined as void;
-    const hear = ({ data, source }: MessageEvent<Told | null>) => {
-      if (source !== frame.contentWindow) return;
+    const hear = (event: MessageEvent<Told | null>) => {
+      // What is posted past the loader is nobody's to read, and so large that reading alone takes long.
+      if (event.source !== frame.contentWindow) {
+        if (isWithin(event.source, frame)) tellMessage('');
+        return;
+      }
       isThere = true;
+      const { data } = event;
       if (data?.site === 'page' && typeof data.text === 'string') tellMessage(data.text);
     };
     addEventListener('message', hear);
