@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { withPerson } from '../../sandbox/people/post';
 import { mara, xiaohe, zhou } from '../../sandbox/people/who';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
-import { askSandbox, button, here, open, openAtHome, signIn } from './app';
+import { askSandbox, button, here, open, openAtHome, openBrowser, signIn } from './app';
 
 async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
   const page = await open();
@@ -55,6 +55,46 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   await field(page).fill('给下次打开的');
   await page.reload();
   await expect.poll(() => field(page).inputValue()).toBe('给下次打开的');
+});
+
+it('has each word once on both phones, whichever of the two computers sleeps', { timeout: 90_000 }, async () => {
+  const hers = await openTalks();
+  await hers.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
+  const maras = await openBrowser();
+  await maras.goto(here().addressOf('orvo'));
+  await signIn(maras, '13800138002');
+  await maras.getByText("Mara's Studio").first().click();
+  await maras.getByRole('button', { name: /^好友通知/ }).click();
+  await maras.getByRole('tab', { name: '消息' }).click();
+  await maras.getByRole('button', { name: /^Xiaohe/ }).click();
+
+  const phones = { 'pc-studio-awake': hers, 'pc-nordlicht-awake': maras };
+  const texts: string[] = [];
+  const writeBoth = async () => {
+    for (const page of [hers, maras]) {
+      const text = `第 ${texts.length + 1} 句`;
+      texts.push(text);
+      await field(page).fill(text);
+      await button(page, '发送').click();
+      await page.getByText(text, { exact: true }).last().waitFor();
+      await expect.poll(() => field(page).inputValue()).toBe('');
+    }
+  };
+  await writeBoth();
+  for (const computer of ['pc-studio-awake', 'pc-nordlicht-awake', 'pc-studio-awake', 'pc-nordlicht-awake'] as const) {
+    const page = phones[computer];
+    const away = page.getByText('电脑未连接，连接后显示更多消息');
+    const wasAway = (await away.count()) > 0;
+    await press(computer);
+    if (wasAway) await button(page, '刷新').click();
+    await away.waitFor({ state: wasAway ? 'detached' : 'visible' });
+    await writeBoth();
+  }
+  for (const page of [hers, maras]) {
+    await button(page, '刷新').click();
+    const shown = () => page.getByText(/^第 \d+ 句$/).evaluateAll((all) => all.map((one) => one.textContent).toSorted());
+    await expect.poll(shown).toEqual(texts.toSorted());
+  }
 });
 
 it('writes by cards where the computer knows no friends', async () => {

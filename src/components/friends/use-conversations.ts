@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
-import { isTime } from '../../../lib/json';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isCardConversations, type CardConversation } from '../../features/control-plane/storage/model/display-payloads';
 import { cardSummaryText } from '../../features/friends/model/account-card';
 import { personKey } from '../../features/friends/model/conversation-key';
-import { weave } from '../../features/friends/model/one-timeline';
+import { oneList, type TalkLine } from '../../features/friends/model/one-timeline';
 import { personName } from '../../features/friends/model/person-name';
 import { isLetterConversations, readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
@@ -16,13 +15,9 @@ import { useFirstLetters, useLetterbox } from './use-letterbox';
 import { useOpenConversation, type ConversationRequest } from './use-open-conversation';
 import { mobileFriendText as f } from './words';
 
-export interface ConversationLine {
-  readonly key: string;
+export interface ConversationLine extends TalkLine {
   readonly title: string;
   readonly preview: string;
-  /** Milliseconds. */
-  readonly at: unknown;
-  readonly unread: number;
   readonly isComputer: boolean;
   readonly request: ConversationRequest;
 }
@@ -79,22 +74,6 @@ export function useConversations() {
       openConversation(to);
     },
   };
-}
-
-/** Newest first. Whom one writes with both ways has one line: that of the last word, where all counts that is unread. */
-function oneList(letters: readonly ConversationLine[], cards: readonly ConversationLine[]): readonly ConversationLine[] {
-  const isOlder = ({ at }: ConversationLine, card: ConversationLine) => isTime(at) && isTime(card.at) && at < card.at;
-  const byLetter = new Map(letters.map((line) => [line.key, line]));
-  const byCard: ConversationLine[] = [];
-  for (const card of cards) {
-    const letter = byLetter.get(card.key);
-    const unread = card.unread + (letter?.unread ?? 0);
-    if (letter === undefined || isOlder(letter, card)) {
-      byLetter.delete(card.key);
-      byCard.push({ ...card, unread });
-    } else byLetter.set(card.key, { ...letter, unread });
-  }
-  return weave([...byLetter.values()], byCard, (card, letter) => isOlder(letter, card));
 }
 
 function letterLine(conversation: LetterConversation, me: string | undefined): ConversationLine {

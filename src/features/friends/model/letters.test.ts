@@ -3,7 +3,7 @@ import { encodeShareRequestCard, encodeShareResultCard } from '../../../../share
 import { cardReceiptAggregateText, cardSummaryText, readAccountCard } from './account-card';
 import { conversationRows } from './conversation-rows';
 import { formatMobileDeliveryStatus } from './delivery-label';
-import { oneTimeline } from './one-timeline';
+import { oneList, oneTimeline } from './one-timeline';
 import { formatMobileConversationPreview } from './preview';
 import { selectDefaultShareDevices, toggleDeviceSelection } from './share-devices';
 
@@ -35,6 +35,17 @@ describe('letters', () => {
     const cards = [9, 6, 1].flatMap((created_at) => readAccountCard({ id: `at ${created_at}`, created_at }) ?? []);
     const ids = ['card at 1', '0', '1', 'card at 6', '2', '3', 'card at 9'];
     expect(oneTimeline(letters, cards).map(({ id }) => id)).toEqual(ids);
+  });
+
+  it('have one line with the cards of the same friend, which says the last word', () => {
+    const lines = (...ats: readonly (readonly [key: string, at: number])[]) => ats.map(([key, at]) => ({ key, at, unread: 1 }));
+    const list = oneList(lines(['both', 9], ['letters', 7], ['later a card', 3]), lines(['cards', 8], ['later a card', 5], ['both', 1]));
+    expect(list.map(({ key, at, unread }) => `${key} ${at} ${unread}`)).toEqual([
+      'both 9 2',
+      'cards 8 1',
+      'letters 7 1',
+      'later a card 5 2',
+    ]);
   });
 
   it.each([

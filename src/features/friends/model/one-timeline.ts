@@ -6,7 +6,7 @@ import type { LetterRow } from './conversation-rows';
 export type TalkRow = LetterRow | { readonly id: string; readonly kind: 'card'; readonly card: AccountCard };
 
 /** Both keep their own order. */
-export function weave<Row, Other>(
+function weave<Row, Other>(
   rows: readonly Row[],
   others: readonly Other[],
   goesBefore: (other: Other, row: Row) => boolean,
@@ -23,4 +23,29 @@ export function weave<Row, Other>(
 export function oneTimeline(letters: readonly LetterRow[], cards: readonly AccountCard[]): readonly TalkRow[] {
   const others = [...cards].sort((one, other) => one.at - other.at).map((card) => ({ id: `card ${card.id}`, kind: 'card', card }) as const);
   return weave(letters, others, ({ card }, { at }) => isTime(at) && card.at < at);
+}
+
+/** A conversation in the list of them. */
+export interface TalkLine {
+  readonly key: string;
+  /** Of the last word, in milliseconds. */
+  readonly at: unknown;
+  readonly unread: number;
+}
+
+/** Newest first, as both lists are. Whom one writes with both ways has one line: that of the last word, where all counts that is unread. */
+export function oneList<Line extends TalkLine>(byLetters: readonly Line[], byCards: readonly Line[]): readonly Line[] {
+  const isOlder = ({ at }: Line, card: Line) => isTime(at) && isTime(card.at) && at < card.at;
+  const letters = new Map(byLetters.map((line) => [line.key, line]));
+  const cards = byCards.flatMap((card) => {
+    const letter = letters.get(card.key);
+    const unread = card.unread + (letter?.unread ?? 0);
+    if (letter !== undefined && !isOlder(letter, card)) {
+      letters.set(card.key, { ...letter, unread });
+      return [];
+    }
+    letters.delete(card.key);
+    return [{ ...card, unread }];
+  });
+  return weave([...letters.values()], cards, (card, letter) => isOlder(letter, card));
 }
