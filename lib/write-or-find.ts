@@ -31,6 +31,15 @@ export function nothingDone<Failure>(error: Failure): Failure {
   return error;
 }
 
+/** What fails on a phone that has had no network from the start has done nothing. */
+export async function withoutEffectOffline<Reply>(isOffline: boolean, ask: () => Promise<Reply>): Promise<Reply> {
+  try {
+    return await ask();
+  } catch (error) {
+    throw isOffline ? nothingDone(error) : error;
+  }
+}
+
 /** Whether this try has surely done nothing. One before it may have. */
 function isWithoutEffect(error: unknown): boolean {
   const { status } = fieldsOf(error);

@@ -2,7 +2,7 @@
 // nothing.
 import { abortError, tellUser } from '../../../lib/coded-error';
 import { fieldsOf, parseJson, type JsonRecord, type Optional } from '../../../lib/json';
-import { isRefusal, nothingDone } from '../../../lib/write-or-find';
+import { isRefusal, nothingDone, withoutEffectOffline } from '../../../lib/write-or-find';
 import { refusePage } from '../control-plane/clients/model/refuse-page';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
@@ -62,17 +62,14 @@ export function captureHeavyAccess({ active, authentication, cacheOwner, calls, 
     return accountAccessToken;
   };
   const request: HeavyAccess['request'] = async (path, { method = 'GET', input, headers, signal, timeoutMs } = {}) => {
-    const { status, text } = await calls.cloud.cloudTransportFetch(
-      base + path,
-      token(),
-      {
-        method,
-        signal,
-        headers: { 'X-Orvo-Device-ID': selectedDeviceId, ...(method === 'POST' && { 'Content-Type': 'application/json' }), ...headers },
-        body: input === undefined ? undefined : JSON.stringify(input),
-      },
-      timeoutMs,
-    );
+    const question = {
+      method,
+      signal,
+      headers: { 'X-Orvo-Device-ID': selectedDeviceId, ...(method === 'POST' && { 'Content-Type': 'application/json' }), ...headers },
+      body: input === undefined ? undefined : JSON.stringify(input),
+    };
+    const ask = () => calls.cloud.cloudTransportFetch(base + path, token(), question, timeoutMs);
+    const { status, text } = await withoutEffectOffline(read().networkType === 'none', ask);
     token();
     if (isDone(status)) refusePage(text);
     return { status, fields: fieldsOf(parseJson(text)) };

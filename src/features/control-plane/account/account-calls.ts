@@ -1,6 +1,6 @@
 // Asks the account service for whoever is signed in. Nothing that was asked under one login is answered under another.
 import { codedError } from '../../../../lib/coded-error';
-import { nothingDone, writeOrFind, type Find } from '../../../../lib/write-or-find';
+import { nothingDone, withoutEffectOffline, writeOrFind, type Find } from '../../../../lib/write-or-find';
 import type { AccountClient, OpenToAll } from '../clients/account-client';
 import type { AccountWrite } from '../clients/writes';
 import type { Core } from '../runtime/core';
@@ -41,12 +41,13 @@ export function createAccountCalls(core: Core): AccountCalls {
     const job = startOwnerJob(core);
     const { accountAccessToken, runtimeConfig, networkType } = read();
     if (job === null || !accountAccessToken) throw nothingDone(codedError('not_logged_in'));
-    try {
-      return job.take(await question(signedInCalls(runtimeConfig.accountBaseUrl, accountAccessToken)));
-    } catch (error) {
-      const failure = job.caught(error);
-      throw networkType === 'none' ? nothingDone(failure) : failure;
-    }
+    return withoutEffectOffline(networkType === 'none', async () => {
+      try {
+        return job.take(await question(signedInCalls(runtimeConfig.accountBaseUrl, accountAccessToken)));
+      } catch (error) {
+        throw job.caught(error);
+      }
+    });
   };
   return { ask, write: (question, find) => writeOrFind({ write: () => ask(question), find }) };
 }

@@ -1,5 +1,5 @@
 // How pages ask the account service, also before anybody has signed in.
-import { nothingDone, writeOrFind, type Find } from '../../../../lib/write-or-find';
+import { withoutEffectOffline, writeOrFind, type Find } from '../../../../lib/write-or-find';
 import type { AccountClient } from '../clients/account-client';
 import type { AccountWrite } from '../clients/writes';
 
@@ -12,15 +12,5 @@ export interface AccountDoor {
 
 export const createAccountDoor = (client: () => AccountClient, isOffline: () => boolean): AccountDoor => ({
   accountClient: client,
-  changeAccount(change, find) {
-    const write = async () => {
-      const isLeftBehind = isOffline();
-      try {
-        return await change(client());
-      } catch (error) {
-        throw isLeftBehind ? nothingDone(error) : error;
-      }
-    };
-    return writeOrFind({ write, find });
-  },
+  changeAccount: (change, find) => writeOrFind({ write: () => withoutEffectOffline(isOffline(), () => change(client())), find }),
 });

@@ -5,7 +5,7 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
-import { nothingDone, writeOrFind, type Find } from '../../../../lib/write-or-find';
+import { nothingDone, withoutEffectOffline, writeOrFind, type Find } from '../../../../lib/write-or-find';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
 import { requestContext } from '../connection/model/request-context';
 import { RecoveryReason } from '../core/recovery-reason';
@@ -129,12 +129,13 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
     question: (calls: ComputerCalls, accountId: string) => Promise<Reply>,
     limit: TimeLimit = DEFAULT_REQUEST_TIMEOUT_MS,
   ) => {
-    const { connectionState, accessToken, accountUser, runtimeConfig } = read();
+    const { connectionState, accessToken, accountUser, runtimeConfig, networkType } = read();
     if (connectionState !== 'connected' || !accessToken || !accountUser?.id) throw nothingDone(codedError('pc_bridge_offline'));
     const { job, budget } = begin(limit);
     const config = bindRequestBudget(persistedRuntimeConfig(runtimeConfig), budget);
+    const exchange = () => budget.run(() => question(callsOf(calls.sealedComputer, config, accessToken), accountUser.id));
     try {
-      return job.take(await budget.run(() => question(callsOf(calls.sealedComputer, config, accessToken), accountUser.id)));
+      return job.take(await withoutEffectOffline(networkType === 'none', exchange));
     } catch (error) {
       throw job.caught(error);
     } finally {
