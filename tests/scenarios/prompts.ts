@@ -28,18 +28,36 @@ const tell = ({ say }: Stage, { state, shown }: Household, text: string, what = 
 
 const losesTheReply: Story = async (stage) => {
   const home = await enter(stage, 'The reply is lost, and no event comes either:');
-  const { world, state, send, shown, arrivals, taken, saved, session, clock, finish, requestOf } = home;
+  const { world, state, send, shown, arrivals, taken, saved, session, clock } = home;
   await home.deafen();
   world.faults.add({ method: 'POST', path: '/prompt', times: 1, silent: true });
   const before = clock.monotonic();
   await send('继续');
+  await clock.advance(100);
   tell(stage, home, '继续', `after ${clock.monotonic() - before} ms `);
   equal(state().conversations.find(({ id }) => id === session)?.status, 'idle');
-  deepEqual([clock.monotonic() - before, shown('继续'), arrivals(), taken('继续'), (await saved()).length], [5000, ['failed'], [1], 1, 1]);
+  deepEqual([shown('继续'), arrivals(), taken('继续'), await saved(), state().notice], [['there'], [1], 1, [], null]);
+};
+
+const losesTheRequest: Story = async (stage) => {
+  const home = await enter(stage, 'The request is lost:');
+  const { world, state, send, shown, arrivals, taken, session, clock, finish, requestOf } = home;
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, delayMs: 60_000 });
+  const sent = send('继续');
+  await clock.advance(1000);
+  const heal = world.faults.add({ method: 'GET', lose: 'request' });
+  world.lines.break();
+  await sent;
+  tell(stage, home, '继续', 'while the computer cannot be asked ');
+  deepEqual([shown('继续'), arrivals()], [['unconfirmed'], []]);
+  heal();
+  world.lines.break();
+  await clock.advance(5000);
+  tell(stage, home, '继续', 'once it was asked ');
+  deepEqual([shown('继续'), taken('继续')], [['failed'], 0]);
   await finish(state().retryFailedPrompt(session, requestOf('继续')));
   await clock.advance(1000);
-  tell(stage, home, '继续', 'the user sends it again: ');
-  deepEqual([shown('继续'), arrivals(), taken('继续'), await saved()], [['there'], [2], 1, []]);
+  deepEqual([shown('继续'), arrivals(), taken('继续')], [['there'], [1], 1]);
 };
 
 const leavesItOpen: Story = async (stage) => {
@@ -114,7 +132,7 @@ const answersOddly: Story = async (stage) => {
     home.world.faults.add({ method: 'POST', path: '/prompt', instead: { status: 200, headers, body: JSON.stringify(body) } });
     await home.send('继续');
     tell(stage, home, '继续');
-    deepEqual([home.shown('继续'), home.arrivals(), (await home.saved()).length], [['failed'], [1], 1]);
+    deepEqual([home.shown('继续'), home.arrivals(), await home.saved()], [['there'], [1], []]);
   }
 };
 
@@ -125,6 +143,18 @@ const refuses: Story = async (stage) => {
   const why = home.state().activeSessionRows.flatMap((row) => (row.kind === 'user' ? (row.why ?? []) : []));
   stage.say(`  it stands there with the reason, “${why.join()}”`);
   deepEqual([home.shown('继续'), why], [['failed'], ['余额不足，请充值后重试']]);
+};
+
+const keepsTheOrder: Story = async (stage) => {
+  const { world, state, session, clock } = await enter(stage, 'The user sends twice, and the first request is slow:');
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, delayMs: 4000 });
+  void state().sendPrompt(session, '先做这个');
+  await clock.advance(300);
+  void state().sendPrompt(session, '再做那个');
+  await clock.advance(9000);
+  const arrived = world.log.find({ method: 'POST', path: /\/prompt$/ }).map(({ body }) => /先做这个|再做那个/.exec(body)?.[0]);
+  deepEqual(arrived, ['先做这个', '再做那个']);
+  stage.say('  they arrive as they were written');
 };
 
 const sendsTheSameTwice: Story = async (stage) => {
@@ -538,11 +568,13 @@ export const scenario: Scenario = {
   async run(stage) {
     const stories = {
       losesTheReply,
+      losesTheRequest,
       leavesItOpen,
       hasNoNetwork,
       keepsItsText,
       answersOddly,
       refuses,
+      keepsTheOrder,
       sendsTheSameTwice,
       changesTheComputer,
       beginsASession,

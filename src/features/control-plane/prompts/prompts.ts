@@ -30,7 +30,7 @@ export function createPromptActions(
   const intents = createIntents(core, ask);
   const { act, settleIntentDirectory, workspaceOf } = intents;
   const { queryUnknownPrompt, ...query } = createQueryDelivery(core, ask, intents);
-  const send = createSend(core, ask);
+  const send = createSend(core, ask, intents);
 
   watchUnconfirmed(core, intents, { ...query, queryUnknownPrompt });
 

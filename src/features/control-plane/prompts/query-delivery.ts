@@ -91,7 +91,7 @@ export function createQueryDelivery(
         settled: (session: SessionProjection) => dropOptimisticUser(session, id),
         waits: (session: SessionProjection) =>
           bindOptimisticUser(again(session), id, ack?.messageId ?? canonicalUserMessageId(sessionId, id)),
-        open: (session: SessionProjection) => markOptimisticFailed(again(session), id),
+        open: (session: SessionProjection) => markOptimisticFailed(again(session), id, promptTexts.neverArrived),
       };
       await bubbles.applyOptimistic(sessionId, changes[state], isCurrent);
     }

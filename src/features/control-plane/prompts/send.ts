@@ -1,5 +1,7 @@
 // One attempt to bring a prompt to its session, from its bubble to what the computer has said of it.
 import type { Optional } from '../../../../lib/json';
+import { createKeyedQueue } from '../../../../lib/serial-queue';
+import { isRefusal } from '../../../../lib/write-or-find';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
@@ -13,6 +15,7 @@ import {
 import { createBubbles } from './bubbles';
 import { createDeliver } from './deliver';
 import type { IntentCapture } from './intent-scope';
+import type { Intents } from './intents';
 import type { DraftHandoff } from './model/draft-handoff';
 import type { OutboxEntry } from './model/outbox-entry';
 import { promptFailure, promptTexts } from './texts';
@@ -34,10 +37,12 @@ const unaligned = { timeout: 'alignmentTimeout', account_changed: 'alignmentOwne
 export function createSend(
   core: Core,
   ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach' | 'workHistory', 'conversations' | 'readiness'>,
+  { act }: Pick<Intents, 'act'>,
 ) {
   const { deps, domains, read, submit } = core;
   const bubbles = createBubbles(core);
   const deliver = createDeliver(core, ask);
+  const inOrder = createKeyedQueue<string>();
   const report = (text: string, guard: () => boolean) => submit([domains.ui.notice('prompt', text, 'failure', guard)]);
 
   /** Settles when the attempt is over. Its failures are told to the user. Without options a prompt goes out again that has failed. */
@@ -46,15 +51,18 @@ export function createSend(
     const { isCurrent } = intent;
     if (ask.outbox.underWay.has(id)) return;
     ask.outbox.underWay.add(id);
-    /** Until it is saved, the text stands in the composer. */
-    let isInComposer = options?.draftHandoff !== undefined;
+    const progress = {
+      /** Until it is saved, the text stands in the composer. */
+      isInComposer: options?.draftHandoff !== undefined,
+      hasLeft: false,
+    };
     try {
       if (options === undefined) await bubbles.publishQueuedConversation(prompt, isCurrent);
       const alignment = await ask.workHistory.alignWorkBeforeSend(sessionId, intent);
       if (alignment !== 'aligned') {
         const why = read().networkType === 'none' ? promptTexts.offline : deviceCopy().workHistory[unaligned[alignment]];
         // A text is in one place: in the composer until it is saved here.
-        if (!isInComposer) {
+        if (!progress.isInComposer) {
           await ask.outbox.keep(prompt);
           await bubbles.publishQueuedConversation(prompt, isCurrent);
           await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id, why), isCurrent);
@@ -64,9 +72,14 @@ export function createSend(
       }
       if (options !== undefined) await bubbles.publishQueuedConversation(prompt, isCurrent, options.draftHandoff);
       await ask.outbox.keep(prompt, options?.draftHandoff);
-      isInComposer = false;
+      progress.isInComposer = false;
       options?.onDurable?.();
-      const acceptance = await deliver(prompt, intent);
+      const sending = (own: IntentCapture) =>
+        deliver(prompt, own, () => {
+          progress.hasLeft = true;
+        });
+      // In the order in which they were written, each with its own time.
+      const acceptance = await inOrder.run(sessionId, () => act(intent.scope.directory, sending, { owner: intent.scope }));
       if (acceptance?.status === 'acceptance_unknown' && !ask.outbox.hasArrived(sessionId, id)) {
         await bubbles.applyOptimistic(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);
         await report(promptTexts.unconfirmed, isCurrent);
@@ -80,8 +93,10 @@ export function createSend(
       const trace = ask.outbox.traceOf(sessionId, id);
       if (trace === 'settled') await ask.outbox.release(id);
       if (trace === 'settled' || trace === 'waits') return;
-      const why = promptFailure(error, promptTexts.sendFailed);
-      const end = isInComposer ? dropOptimisticUser : markOptimisticFailed;
+      // Without an answer the computer may have it: it is asked.
+      const isUnclear = progress.hasLeft && !isRefusal(error);
+      const why = isUnclear ? promptTexts.unconfirmed : promptFailure(error, promptTexts.sendFailed);
+      const end = progress.isInComposer ? dropOptimisticUser : isUnclear ? markOptimisticUnconfirmed : markOptimisticFailed;
       await bubbles.giveUp(sessionId, (session) => end(session, id, why), isCurrent);
       await report(why, isCurrent);
     } finally {
