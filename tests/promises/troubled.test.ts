@@ -105,6 +105,8 @@ it('a full disk keeps a phone from nothing but its next start', async () => {
   await clock.advance(30_000);
   expect(phone.state()).toMatchObject({ ...inStep, notice: null });
   expect([titleOf(second), phone.state().activeSessionRows.at(-1)?.kind]).toEqual(['新名字', 'assistant']);
+  await clock.advance(60_000);
+  expect(phone.hands.told).toMatchObject([{ title: '手机没能存下最新的会话' }]);
   expect(world.log.find({ computer: computer.id, path: 'bootstrap' }).length).toBeLessThan(5);
   // As soon as there is room, everything is kept that was not.
   isFull = false;

@@ -43,7 +43,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     return fact === null ? null : decodeDeviceChoice(fact.data, owner).deviceId;
   };
   const saveChoice = (owner: string, deviceId: string) =>
-    snapshots.commit(owner, [{ ...PLACE, data: { version: 1, owner, deviceId }, durable: true }], { mends: true });
+    snapshots.commit(owner, [{ ...PLACE, data: { version: 1, owner, deviceId }, durable: true }], { isCopy: true });
 
   /** A saved configuration says nothing of a computer that was reached through other services. */
   const savedFor = (owner: string, config: SavedBefore['config']) => {

@@ -35,7 +35,7 @@ export function createCatalogKeeper(snapshots: SnapshotCheckpointStore, warn: (c
   };
   const write = async (owner: string, { domain, key }: SnapshotSelection, data: unknown) => {
     try {
-      await snapshots.save(catalogDiskOwner(owner), domain, key, data);
+      await snapshots.commit(catalogDiskOwner(owner), [{ domain, key, data }], { isCopy: true });
     } catch {
       warn('catalog_persist_failed');
     }

@@ -7,13 +7,13 @@ import { cachedSession } from '../sessions/model/saved-page';
 import { sessionSelection } from '../storage/model/checkpoint-selections';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
 
-/** The copy of a session for the next start. One that is too large to be kept does not keep the others from being written. */
+/** The copy of a session for the next start. */
 export function savedSession({ domains, read, cacheOwner }: Core, id: string): readonly SnapshotChange[] {
   const projection = domains.sessions.readProjection(id);
   if (projection === undefined) return [];
   const { sessionModelById, sessionThinkingById } = read();
   const settings = { model: entryOf(sessionModelById, id), thinkingLevel: entryOf(sessionThinkingById, id) };
-  return [{ ...sessionSelection(id, cacheOwner()), data: cachedSession(projection, settings), dispensable: true }];
+  return [{ ...sessionSelection(id, cacheOwner()), data: cachedSession(projection, settings) }];
 }
 
 /** Answers whose copy belongs into a commit that is being made; null when it can wait. */

@@ -95,7 +95,7 @@ export async function syncWindows(
       : job.take(await readWindow(reads, id, request, copy));
     sessions.keepWindow(synced.window);
     await install(synced);
-    writes.push({ ...windowSelection(synced.window.geometryKey), data: synced.window, dispensable: true });
+    writes.push({ ...windowSelection(synced.window.geometryKey), data: synced.window });
   }
   return writes;
 }

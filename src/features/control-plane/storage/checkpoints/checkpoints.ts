@@ -7,6 +7,7 @@ import { controlSnapshotOwner, type SnapshotManifest, type SnapshotSelection } f
 import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
 import { createCheckpointCoalescer, type CheckpointCoalescer } from './checkpoint-coalescer';
 import { createEventFacts, type EventFacts } from './event-facts';
+import { checkpointTexts } from './texts';
 
 export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<SnapshotManifest>, 'enqueue' | 'flush'> {
   /** Undefined when there is none. */
@@ -25,22 +26,35 @@ export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<Snapsh
   protectFacts(): void;
 }
 
+/** Trouble that is over by then says nothing of the phone. */
+const LASTING_MS = 10_000;
+
 export function createCheckpointRuntime({ deps, clock, cacheOwner, domains, log, read, resources, own }: Core): Checkpoints {
   const store = deps.snapshots;
   const facts = store.protect();
   let last: SnapshotManifest | undefined;
-  let hasLost = false;
+  let lostSince: number | undefined;
+  let isTold = false;
+
+  /** Whoever follows the events tries again and again, so it heals as soon as there is room. */
+  const noteLoss = (error: unknown) => {
+    const now = clock.monotonic();
+    if (lostSince === undefined) log('probe', `同步数据未落盘：${messageOf(error)}`, false);
+    lostSince ??= now;
+    if (isTold || now - lostSince < LASTING_MS) return;
+    isTold = true;
+    deps.platform.showDialog(checkpointTexts.notKept);
+  };
 
   const commit: Checkpoints['commit'] = async (owner, changes, options) => {
     try {
       // All of it is a copy of what the computer has.
-      last = await store.commit(controlSnapshotOwner(owner), changes, { ...options, mends: true });
+      last = await store.commit(controlSnapshotOwner(owner), changes, { ...options, isCopy: true });
     } catch (error) {
-      if (!hasLost) log('probe', `同步数据未落盘：${messageOf(error)}`, false);
-      hasLost = true;
+      noteLoss(error);
       throw error;
     }
-    if (options?.cursor) hasLost = false;
+    if (options?.cursor) lostSince = undefined;
     return last;
   };
   const coalescer = createCheckpointCoalescer({ clock, commit });
@@ -59,12 +73,12 @@ export function createCheckpointRuntime({ deps, clock, cacheOwner, domains, log,
     ...createEventFacts(),
     load: async (owner, { domain, key }) => (await store.load(controlSnapshotOwner(owner), domain, key))?.data,
     loadAll: (owner, ...wanted) => store.loadCheckpointContents(controlSnapshotOwner(owner), ...wanted),
-    save: (owner, { domain, key }, data) => store.save(controlSnapshotOwner(owner), domain, key, data),
+    save: (owner, fact, data) => commit(owner, [{ ...fact, data }]),
     commit,
     enqueue: coalescer.enqueue,
     flush: coalescer.flush,
     lastCommit: () => last,
-    hasLost: () => hasLost,
+    hasLost: () => lostSince !== undefined,
     settle: (owner) => store.settledOwner(controlSnapshotOwner(owner)),
     protectFacts,
   };

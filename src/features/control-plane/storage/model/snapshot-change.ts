@@ -6,8 +6,6 @@ export interface SnapshotWrite extends SnapshotSelection {
   readonly data: unknown;
   /** Once durable, a fact stays so until it is removed. */
   readonly durable?: boolean;
-  /** When it is too large to be kept, its older copy goes and the rest of the commit stands. Otherwise the commit fails. */
-  readonly dispensable?: boolean;
 }
 
 interface SnapshotRemoval extends SnapshotSelection {
@@ -23,8 +21,11 @@ export interface SnapshotCommitOptions {
   readonly cursor?: CheckpointCursor | null;
   /** The facts that the receipt keeps alive until it is released. */
   readonly retain?: readonly SnapshotSelection[];
-  /** What is damaged of the owner's checkpoint gives way, instead of failing this commit and all that follow: it can be had again. */
-  readonly mends?: boolean;
+  /**
+   * Whether all that the owner has can be had again: then what is damaged or too large gives way, instead of failing this commit and
+   * all that follow.
+   */
+  readonly isCopy?: boolean;
 }
 
 /** Stands for one published checkpoint. Compared by identity; whoever holds it must release it. */

@@ -44,7 +44,7 @@ export interface SnapshotReference extends SnapshotSelection {
   readonly savedAt: number;
   readonly bytes: number;
   readonly hash: string;
-  /** Never given up to make room. */
+  /** Given up for room only when nothing else is left that nobody needs now. */
   readonly durable: boolean;
 }
 
@@ -141,6 +141,9 @@ export function parseFact(text: string, reference: SnapshotReference): SnapshotF
   return fact as unknown as SnapshotFact;
 }
 
+/** Older versions marked every session that the computer had deleted, for good. Whatever nobody names goes from the storage by itself. */
+const isLeftover = ([, { domain, key }]: [string, SnapshotReference]) => domain === 'sync' && key.startsWith('deleted:');
+
 export function parseManifest(text: string, ownerKey: string): SnapshotManifest {
   const manifest = parseRecord(text);
   const { schema, generation, savedAt, entries, cursor } = manifest as Unchecked<SnapshotManifest>;
@@ -153,7 +156,9 @@ export function parseManifest(text: string, ownerKey: string): SnapshotManifest 
     Object.entries(entries).every(([id, entry]) => isReference(entry) && entry.ownerKey === ownerKey && entryIdOf(entry) === id) &&
     (cursor === undefined || isCursor(cursor));
   if (!valid) throw new SnapshotIntegrityError('snapshot_manifest_integrity');
-  return manifest as unknown as SnapshotManifest;
+  const sound = manifest as unknown as SnapshotManifest;
+  const named = Object.entries(sound.entries);
+  return named.some(isLeftover) ? { ...sound, entries: Object.fromEntries(named.filter((entry) => !isLeftover(entry))) } : sound;
 }
 
 /** The index in the order in which its facts were first written. */

@@ -137,7 +137,7 @@ describe('a damaged text', () => {
     const store = start(texts);
     // Nobody else has to wait for that, unless it is everybody's.
     if (texts.get(SNAPSHOT_INDEX_KEY) !== '{}') await store.commit('you', [write('b', 'yours')]);
-    expect((await store.commit('me', [write('b', 'new')], { mends: true })).cursor).toBeUndefined();
+    expect((await store.commit('me', [write('b', 'new')], { isCopy: true })).cursor).toBeUndefined();
     await store.settledCleanup();
     for (const reader of [store, start(texts)]) {
       expect(await contents(reader)).toEqual(left);
@@ -164,7 +164,7 @@ describe('room', () => {
     const fits = `中${'x'.repeat(9997 - bytes)}`;
     await store.commit('me', [write('a', fits)]);
     await expect(store.commit('me', [write('a', `${fits}x`)])).rejects.toThrow('snapshot_quota');
-    await store.commit('me', [{ ...write('a', `${fits}x`), dispensable: true }, write('b', 1)]);
+    await store.commit('me', [write('a', `${fits}x`), write('b', 1)], { isCopy: true });
     expect(await contents(store)).toEqual({ b: 1 });
   });
 
@@ -184,20 +184,48 @@ describe('room', () => {
     expect([await contents(store), own.cursor]).toEqual([{ d: 4, e: 5, f: 6 }, undefined]);
   });
 
-  it('refuses a new fact when all that lies there is durable, but still takes a cursor', async () => {
+  it('gives up what is durable last, and refuses a new fact only when somebody needs all others', async () => {
     const texts = new Map<string, string>();
-    const store = start(texts);
-    await store.commit(
-      'me',
-      Array.from({ length: 512 }, (_, at) => write(`k${at}`, at, true)),
-    );
+    const store = start(texts, { entries: 4 });
+    await store.commit('me', [write('a', 1, true), write('b', 2, true), write('c', 3, true)]);
+    await clock.advance(1);
+    await store.commit('you', [write('d', 4)]);
+    await clock.advance(1);
+    await store.commit('you', [write('e', 5), write('f', 6)]);
+    expect([await contents(store), await contents(store, 'you')]).toEqual([
+      { b: 2, c: 3 },
+      { e: 5, f: 6 },
+    ]);
+
+    store
+      .protect()
+      .replace([...selections('bc').map((one) => ({ owner: 'me', ...one })), ...selections('ef').map((one) => ({ owner: 'you', ...one }))]);
     const before = new Map(texts);
-    await expect(store.commit('you', [write('a', 1)])).rejects.toThrow('snapshot_quota_protected');
+    await expect(store.commit('you', [write('g', 7)])).rejects.toThrow('snapshot_quota_protected');
     expect(texts).toEqual(before);
     await store.commit('me', [], { cursor: { boot: 'b', scope: '', seq: 1 } });
-    await store.commit('me', [remove('k1')]);
-    await store.commit('you', [write('a', 1)]);
-    expect(await contents(store, 'you')).toEqual({ a: 1 });
+    await store.commit('you', [write('g', 7), remove('e')]);
+    expect(await contents(store, 'you')).toEqual({ f: 6, g: 7 });
+  });
+
+  it('is not taken by the marks of deleted sessions that an older version has left', async () => {
+    const texts = new Map<string, string>();
+    const marks = Array.from({ length: 300 }, (_, at): SnapshotChange => ({
+      domain: 'sync',
+      key: `deleted:s${at}`,
+      data: at,
+      durable: true,
+    }));
+    const cursor = { boot: 'b', scope: '', seq: 7 };
+    for (const owner of ['me', 'you']) await start(texts).commit(owner, [write('a', owner), ...marks], { cursor });
+    const store = start(texts, { entries: 4 });
+    for (let turn = 0; turn < 4; turn++) {
+      await store.commit('me', [write('b', turn)]);
+      await store.settledCleanup();
+    }
+    expect([await contents(store), await contents(store, 'you')]).toEqual([{ a: 'me', b: 3 }, { a: 'you' }]);
+    expect((await store.loadCheckpoint('you'))?.cursor).toEqual(cursor);
+    expect(texts.size).toBe(6);
   });
 
   it('leaves nothing behind: what is superseded goes, and the index forgets it', async () => {

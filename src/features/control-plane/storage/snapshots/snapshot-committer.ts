@@ -185,7 +185,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     answer: (manifest: SnapshotManifest) => Answer,
     isMending = false,
   ): Promise<Answer> => {
-    const { cursor, retain = [], mends = false } = options;
+    const { cursor, retain = [], isCopy = false } = options;
     checkIdentity(ownerKey, [...changes, ...retain]);
     if (cursor !== undefined && cursor !== null && !isCursor(cursor)) throw new SnapshotIntegrityError('snapshot_cursor_invalid');
     // As they are now: a cursor that moved on while the commit waits would cover events whose facts it does not have.
@@ -203,7 +203,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
         try {
           const { previous, index } = await (isMending ? soundGroundOf(ownerKey) : groundOf(ownerKey, observation));
           const stamp = stampOf(ownerKey);
-          const staged = await stageChanges({ io, largestText: limits.text, previous, observation, ...stamp }, captured);
+          const staged = await stageChanges({ io, largestText: limits.text, isCopy, previous, observation, ...stamp }, captured);
           endPrepare();
           const kept = captured.some(({ remove }) => remove) ? undefined : previous?.cursor;
           const nextCursor = reached === undefined ? kept : (reached ?? undefined);
@@ -227,7 +227,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
         }
       })
       .catch((error: unknown) => {
-        if (!mends || isMending || !isDamage(error)) throw error;
+        if (!isCopy || isMending || !isDamage(error)) throw error;
         return commitResult(ownerKey, changes, options, held, answer, true);
       });
   };

@@ -96,12 +96,11 @@ export function isInUse(shared: SnapshotCoordinator, { storageKey, ownerKey }: S
   return shared.stagedInFlight.has(storageKey) || shared.readLeases.has(ownerKey) || shared.referenceLeases.has(storageKey);
 }
 
-/** Whether a fact must stay although room is short. */
+/** Whether somebody needs a fact, so that it must stay although room is short. */
 export function isProtected(shared: SnapshotCoordinator, reference: SnapshotReference): boolean {
-  const { storageKey, ownerKey, durable } = reference;
+  const { storageKey, ownerKey } = reference;
   const entry = protectedEntryIdOf(ownerKey, reference);
   return (
-    durable ||
     shared.readLeases.has(ownerKey) ||
     shared.referenceLeases.has(storageKey) ||
     shared.entryLeases.has(entry) ||

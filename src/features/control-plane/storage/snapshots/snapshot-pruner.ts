@@ -1,5 +1,5 @@
-// Keeps all owners together within their room: forgets what is gone, then gives up the oldest facts that nobody protects.
-import type { Clock } from '../../../../../lib/clock';
+// Keeps all owners together within their room: forgets what is gone, then gives up the oldest facts that nobody needs, and what is
+// to be kept for good after all others. So only what is in use can ever keep a commit from being written.
 import { entryIdOf, isDamage, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotLimits, SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
 import type { CheckpointObservation } from './checkpoint-observation';
@@ -8,13 +8,10 @@ import { isInUse, isProtected } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotReader } from './snapshot-reader';
 
-const LONGEST_WAIT_MS = 100;
-
 interface PrunerDeps {
   readonly shared: SnapshotCoordinator;
   readonly cleaner: SnapshotCleaner;
   readonly limits: SnapshotLimits;
-  readonly clock: Clock;
   readonly reader: Pick<SnapshotReader, 'manifestInForce'>;
   /** Puts a manifest without the given fact in force for another owner. */
   readonly republish: (manifest: SnapshotManifest, without: string, observation: CheckpointObservation) => Promise<void>;
@@ -33,7 +30,7 @@ interface PruneRequest {
 /** Answers whether an entry of the committing owner had to go. */
 type Prune = (request: PruneRequest) => Promise<boolean>;
 
-export function createPrune({ shared, cleaner, reader, limits, clock, republish }: PrunerDeps): Prune {
+export function createPrune({ shared, cleaner, reader, limits, republish }: PrunerDeps): Prune {
   const isNamedBy = (manifest: SnapshotManifest | undefined, reference: SnapshotReference) =>
     manifest?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
 
@@ -52,24 +49,24 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
       return null;
     });
 
-  /** The facts that no manifest names; their deletion is on its way. */
+  /** The storage keys of facts that no manifest names; their deletion is on its way. */
   const findOrphans = async ({ ownerKey, records, previous, observation }: PruneRequest) => {
     const free = Array.from(records.values()).filter((record) => !isInUse(shared, record) || shared.deleted.has(record.storageKey));
     const named = async (owner: string) => [owner, owner === ownerKey ? previous : await manifestOf(owner)] as const;
     const manifests = new Map(await Promise.all(Array.from(new Set(free.map((record) => record.ownerKey)), named)));
-    const orphans = new Map<string, SnapshotReference>();
+    const orphans = new Set<string>();
     for (const record of free) {
       const manifest = manifests.get(record.ownerKey);
       if (manifest === null || isNamedBy(manifest, record) || forget(records, record)) continue;
-      orphans.set(record.storageKey, record);
+      orphans.add(record.storageKey);
       cleaner.queueCleanup(record, observation);
     }
     return orphans;
   };
 
-  /** What will lie in storage once this commit is in force and its superseded facts are deleted. */
-  const account = ({ records, entries, previous }: PruneRequest) => {
-    const accounted = new Map(records);
+  /** What will lie in storage once this commit is in force and all deletions are through. */
+  const account = ({ records, entries, previous }: PruneRequest, orphans: ReadonlySet<string>) => {
+    const accounted = new Map([...records].filter(([storageKey]) => !orphans.has(storageKey)));
     for (const [id, { storageKey }] of Object.entries(previous?.entries ?? {})) {
       if (entries.get(id)?.storageKey !== storageKey && !shared.referenceLeases.has(storageKey)) accounted.delete(storageKey);
     }
@@ -78,9 +75,8 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
   };
 
   return async (request) => {
-    const { records, entries, observation } = request;
-    const orphans = await findOrphans(request);
-    const accounted = account(request);
+    const { entries, observation } = request;
+    const accounted = account(request, await findOrphans(request));
     const total = { bytes: accounted.reduce((sum, { bytes }) => sum + bytes, 0), entries: accounted.length };
     const fits = () => total.bytes <= limits.bytes && total.entries <= limits.entries;
     const subtract = ({ bytes }: SnapshotReference) => {
@@ -90,8 +86,8 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
     if (fits()) return false;
 
     let dropped = false;
-    const candidates = accounted.filter(({ storageKey }) => !orphans.has(storageKey) && !shared.stagedInFlight.has(storageKey));
-    for (const candidate of candidates.sort((a, b) => a.savedAt - b.savedAt)) {
+    const candidates = accounted.filter(({ storageKey }) => !shared.stagedInFlight.has(storageKey));
+    for (const candidate of candidates.sort((a, b) => Number(a.durable) - Number(b.durable) || a.savedAt - b.savedAt)) {
       if (fits()) break;
       if (isProtected(shared, candidate)) continue;
       const id = entryIdOf(candidate);
@@ -107,21 +103,7 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
       subtract(candidate);
     }
 
-    if (!fits() && orphans.size > 0 && shared.cleanupWork !== undefined) {
-      await settledWithin(shared.cleanupWork, clock);
-      for (const orphan of orphans.values()) if (forget(records, orphan)) subtract(orphan);
-    }
     if (!fits()) throw new SnapshotIntegrityError('snapshot_quota_protected');
     return dropped;
   };
-}
-
-function settledWithin(work: Promise<void>, clock: Clock): Promise<void> {
-  return new Promise((resolve) => {
-    const cancel = clock.schedule(resolve, LONGEST_WAIT_MS);
-    void work.then(() => {
-      cancel();
-      resolve();
-    });
-  });
 }

@@ -12,7 +12,6 @@ import type { SnapshotIO } from './snapshot-io';
 interface CapturedChange extends SnapshotSelection {
   readonly remove: boolean;
   readonly durable: boolean;
-  readonly dispensable: boolean;
   readonly data: string | undefined;
 }
 
@@ -27,9 +26,8 @@ function textOf(value: unknown): string | undefined {
 
 export function captureChange(change: SnapshotChange): CapturedChange {
   const { domain, key } = change;
-  if (isRemoval(change)) return { domain, key, remove: true, durable: false, dispensable: false, data: undefined };
-  const { durable = false, dispensable = false } = change;
-  return { domain, key, remove: false, durable, dispensable, data: textOf(change.data) };
+  if (isRemoval(change)) return { domain, key, remove: true, durable: false, data: undefined };
+  return { domain, key, remove: false, durable: change.durable ?? false, data: textOf(change.data) };
 }
 
 interface NewFact {
@@ -46,6 +44,8 @@ export interface StagedCommit {
 interface StagingPlace {
   readonly io: SnapshotIO;
   readonly largestText: number;
+  /** What is too large goes with its older copy, and the rest of the commit stands. */
+  readonly isCopy: boolean;
   readonly ownerKey: string;
   readonly previous: SnapshotManifest | undefined;
   readonly savedAt: number;
@@ -54,18 +54,18 @@ interface StagingPlace {
 }
 
 export async function stageChanges(place: StagingPlace, changes: readonly CapturedChange[]): Promise<StagedCommit> {
-  const { io, largestText, ownerKey, previous, savedAt, generation, observation } = place;
+  const { io, largestText, isCopy, ownerKey, previous, savedAt, generation, observation } = place;
   const entries = new Map(Object.entries(previous?.entries ?? {}));
   const written = new Map<string, NewFact>();
   let removed = false;
-  for (const { domain, key, remove, durable: wanted, dispensable, data: json } of changes) {
+  for (const { domain, key, remove, durable: wanted, data: json } of changes) {
     const selection = { domain, key };
     const id = entryIdOf(selection);
     const drop = () => {
       removed = entries.delete(id) || removed;
       written.delete(id);
     };
-    if (remove || (dispensable && (json === undefined || json.length > largestText))) {
+    if (remove || (isCopy && (json === undefined || json.length > largestText))) {
       drop();
       continue;
     }
@@ -78,7 +78,7 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
     if (isOld && (await isStored(io, existing, data))) continue;
     const { text, bytes } = encodeFact(ownerKey, selection, savedAt, data);
     if (bytes > largestText) {
-      if (!dispensable) throw new SnapshotIntegrityError('snapshot_quota');
+      if (!isCopy) throw new SnapshotIntegrityError('snapshot_quota');
       drop();
       continue;
     }
