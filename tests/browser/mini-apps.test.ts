@@ -37,6 +37,17 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   const echo = await pageOf(page);
   await echo.getByRole('button', { name: '便签' }).click();
   await echo.locator('#note').fill('买宣纸');
+  // What lies on the web opens beside the app, which stays as it is.
+  const [web] = await Promise.all([
+    page.context().waitForEvent('page'),
+    echo.evaluate((href) => {
+      const link = document.body.appendChild(document.createElement('a'));
+      link.href = href;
+      link.click();
+    }, page.url()),
+  ]);
+  expect(web.url()).toBe(page.url());
+  await web.close();
   await echo.getByRole('button', { name: '打开详情' }).click();
   await back.click();
   await echo.locator('#note').waitFor();

@@ -5,6 +5,7 @@ import { buildAppDeepLink, parseAppDeepLink } from '../../../shared/app-links/ap
 import { validAppId } from '../../../shared/app-links/app-id';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { AppMenuTarget } from '../../features/control-plane/core/state';
+import type { Review } from '../../features/market/model/market-answers';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
@@ -15,7 +16,7 @@ import { NoteBox } from '../ui/NoteBox';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { AppDetails } from './AppDetails';
-import { AppReviews, noReview } from './AppReviews';
+import { AppReviews } from './AppReviews';
 import { AppSource } from './AppSource';
 import { menuTexts as texts } from './texts';
 import { useAppsInStep } from './use-apps-in-step';
@@ -40,8 +41,8 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
   const installing = useOrvoStore((state) => state.installingApps.has(id));
   const [section, setSection] = useState(target.section ?? 'detail');
   const [message, setMessage] = useState('');
-  // What is being written outlasts a look at the menu's other views.
-  const [review, setReview] = useState(noReview);
+  // It outlasts a look at the menu's other views.
+  const [review, setReview] = useState<Review>({ score: 0, comment: '' });
   const { busy, press } = usePress<'task'>();
   useOffer(id, app !== undefined, setMessage);
 
@@ -96,7 +97,7 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
           onShow={setSection}
         />
       )}
-      {section === 'reviews' && <AppReviews id={id} written={review} onWrite={setReview} isBusy={isBusy} run={run} onBack={toDetails} />}
+      {section === 'reviews' && <AppReviews id={id} own={review} onWrite={setReview} isBusy={isBusy} run={run} onBack={toDetails} />}
       {section === 'source' && <AppSource id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
     </SheetModal>
   );

@@ -1,7 +1,7 @@
 import { ScrollView, TextInput, View } from 'react-native';
 import { tellUser } from '../../../lib/coded-error';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { readReviews } from '../../features/market/model/market-answers';
+import { readReviews, type Review } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
@@ -16,50 +16,47 @@ import { menuTexts as texts } from './texts';
 
 const STARS = [1, 2, 3, 4, 5];
 
-/** Without a star until one is chosen. */
-export const noReview = { rating: 0, comment: '' };
-
 interface AppReviewsProps {
   readonly id: string;
-  readonly written: typeof noReview;
-  readonly onWrite: (review: typeof noReview) => void;
+  /** What its user is writing; without a star until one is chosen. */
+  readonly own: Review;
+  readonly onWrite: (own: Review) => void;
   readonly isBusy: boolean;
   readonly run: Task;
   readonly onBack: () => void;
 }
 
 /** What others say of an app, and the user's own word. */
-export function AppReviews({ id, written, onWrite, isBusy, run, onBack }: AppReviewsProps) {
+export function AppReviews({ id, own, onWrite, isBusy, run, onBack }: AppReviewsProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   const ask = useOrvoStore((state) => state.readComputer);
   const review = useOrvoStore((state) => state.reviewApp);
   const read = async () => readReviews(await ask((calls) => calls.appReviews(id)));
   const reviews = useRead(read, true);
-  const { rating, comment } = written;
   const submit = async () => {
-    if (rating === 0) throw tellUser(texts.rateFirst);
-    await review(id, { score: rating, comment }, reviews.data);
-    onWrite({ rating, comment: '' });
+    if (own.score === 0) throw tellUser(texts.rateFirst);
+    await review(id, own, reviews.data);
+    onWrite({ ...own, comment: '' });
     await reviews.again();
   };
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
       <BackToDetails onPress={onBack} />
       <View role="radiogroup" style={styles.stars}>
-        {STARS.map((count) => (
+        {STARS.map((score) => (
           <Pressable
-            key={count}
+            key={score}
             role="radio"
-            aria-label={texts.stars(count)}
-            aria-checked={count === rating}
+            aria-label={texts.stars(score)}
+            aria-checked={score === own.score}
             disabled={isBusy}
             onPress={() => {
-              onWrite({ rating: count, comment });
+              onWrite({ ...own, score });
             }}
             style={styles.star}
           >
-            <Text aria-hidden maxFontSizeMultiplier={1} style={[styles.sign, { color: count <= rating ? ink.warn : ink.faint }]}>
+            <Text aria-hidden maxFontSizeMultiplier={1} style={[styles.sign, { color: score <= own.score ? ink.warn : ink.faint }]}>
               ★
             </Text>
           </Pressable>
@@ -70,9 +67,10 @@ export function AppReviews({ id, written, onWrite, isBusy, run, onBack }: AppRev
         aria-label={texts.comment}
         placeholder={texts.commentHint}
         placeholderTextColor={ink.faint}
-        value={comment}
-        onChangeText={(text) => {
-          onWrite({ rating, comment: text });
+        readOnly={isBusy}
+        value={own.comment}
+        onChangeText={(comment) => {
+          onWrite({ ...own, comment });
         }}
         style={styles.comment}
       />
@@ -84,12 +82,12 @@ export function AppReviews({ id, written, onWrite, isBusy, run, onBack }: AppRev
         }}
       />
       <View>
-        {reviews.data?.map(({ score, comment: said }, at) => (
+        {reviews.data?.map(({ score, comment }, at) => (
           <View key={at} accessible style={styles.review}>
             <Text variant="line" aria-label={texts.stars(score)} style={styles.score}>
               {'★'.repeat(score)}
             </Text>
-            <Text style={styles.said}>{said}</Text>
+            <Text style={styles.said}>{comment}</Text>
           </View>
         ))}
         {reviews.data === null && reviews.loading && <Spinner />}

@@ -289,5 +289,10 @@ it('brings links to the handlers of the app; of two views the newest counts', as
   run('OrvoBridge.openLink("orvo-app://echo/view?page=b&x=own")');
   await serve([]);
   expect(run('got.join()')).toBe('two,own');
-  expect(run('__ORVO_APP_LINK_RUNTIME__.results().map(function(r){return r.status}).join()')).toBe('superseded,handled,handled');
+  run('OrvoBridge.onIntent("view",function(delivery){got=delivery})');
+  const whole = { ...delivery('three', { createdAt: clock.wall() }), action: 'view', params: { page: 'b', x: 'three' } };
+  run('__ORVO_APP_LINK_RUNTIME__.refresh()');
+  await serve([whole]);
+  expect(parseJson(String(run('JSON.stringify(got)')))).toEqual(whole);
+  expect(run('__ORVO_APP_LINK_RUNTIME__.results().map(function(r){return r.status}).join()')).toBe('superseded,handled,handled,handled');
 });

@@ -8,17 +8,18 @@ import { facts, pluginId } from './facts';
 import { highlight } from './highlight';
 import { ask, failureOf, type BridgeReply } from './line';
 
+/** As a handler gets it, here and on the desktop. */
 interface Delivery {
   readonly version: 1;
   readonly id: string;
   readonly appId: string;
-  readonly href: string;
   readonly action: string;
   readonly params: AppDeepLink['params'];
+  readonly href: string;
   readonly createdAt: number;
   readonly expiresAt: number;
-  /** A link of this page to its own app: nobody else knows of it. */
-  readonly isOwn: boolean;
+  readonly packageVersion: string;
+  readonly packageHash: string | null;
 }
 
 interface Context {
@@ -47,6 +48,13 @@ const isOpenToOthers = contract.errors.length === 0 && contract.actions.length >
 
 const handlers = new Map<string, Handler>();
 const queue = new Map<string, Delivery>();
+/** Links of this page to its own app: nobody else knows of them. */
+const ownLinks = new Set<string>();
+/** False when it has gone already. */
+const forget = (id: string): boolean => {
+  ownLinks.delete(id);
+  return queue.delete(id);
+};
 /** Until when a delivery cannot come a second time. */
 const seen = new Map<string, number>();
 let outcomes: readonly Outcome[] = [];
@@ -77,7 +85,7 @@ function prune(): void {
   });
   queue.forEach((delivery, id) => {
     if (delivery.expiresAt > now) return;
-    queue.delete(id);
+    forget(id);
     report(delivery, 'expired');
   });
 }
@@ -119,11 +127,11 @@ async function drain(): Promise<void> {
     prune();
     const delivery = Array.from(queue.values())[0];
     if (delivery === undefined) break;
-    const { id, action, isOwn } = delivery;
+    const { id, action } = delivery;
     const isOvertaken = () => action === 'view' && id !== newestView;
     const handler = handlers.get(action);
     if (handler === undefined && !isOvertaken()) break;
-    let isOurs = isOwn;
+    let isOurs = ownLinks.has(id);
     try {
       isOurs ||= (await askLinks('claim', { id }))['accepted'] === true;
     } catch (error) {
@@ -131,7 +139,7 @@ async function drain(): Promise<void> {
       break;
     }
     // It may have expired meanwhile.
-    if (!queue.delete(id)) continue;
+    if (!forget(id)) continue;
     if (!isOurs) report(delivery, 'not_claimed');
     else if (isOvertaken() || handler === undefined) report(delivery, 'superseded');
     else void run(delivery, handler);
@@ -141,12 +149,9 @@ async function drain(): Promise<void> {
   if (expiries.length > 0) lookAgain = setTimeout(() => void drain(), Math.max(1, Math.min(...expiries) - Date.now() + 1));
 }
 
-type Made = Pick<Delivery, 'id' | 'createdAt' | 'expiresAt' | 'isOwn'>;
-
-function receive({ appId, href, params }: AppDeepLink, { action }: AppLinkAction, made: Made): void {
-  const { id } = made;
-  seen.set(id, made.expiresAt);
-  queue.set(id, { version: 1, appId, href, action, params, ...made });
+function receive({ appId, href, params }: AppDeepLink, { action }: AppLinkAction, id: string, createdAt: number, expiresAt: number): void {
+  seen.set(id, expiresAt);
+  queue.set(id, { version: 1, id, appId, action, params, href, createdAt, expiresAt, packageVersion, packageHash });
   if (action === 'view') {
     newestView = id;
     view.abort();
@@ -165,10 +170,8 @@ function take(told: unknown): void {
   if ((isText(version) && version !== packageVersion) || (isText(hash) && hash !== packageHash)) return;
   const link = parseAppDeepLink(href);
   const action = link === null ? null : resolveAppDeepLink(link, contract).action;
-  if (link !== null && action !== null) {
-    const made = { id, createdAt: isNumber(createdAt) ? createdAt : now, expiresAt: Math.min(expiresAt, now + KEPT_MS), isOwn: false };
-    receive(link, action, made);
-  }
+  if (link !== null && action !== null)
+    receive(link, action, id, isNumber(createdAt) ? createdAt : now, Math.min(expiresAt, now + KEPT_MS));
 }
 
 let refreshing: Promise<void> | undefined;
@@ -205,7 +208,8 @@ async function openLink(href: unknown): Promise<unknown> {
   if (isFull()) throw new Error('app_link_queue_full');
   const createdAt = Date.now();
   const deliveryId = `local-${createdAt}-${++lastOwn}`;
-  receive(link, action, { id: deliveryId, createdAt, expiresAt: createdAt + KEPT_MS, isOwn: true });
+  ownLinks.add(deliveryId);
+  receive(link, action, deliveryId, createdAt, createdAt + KEPT_MS);
   return { ok: true, status: 'queued', deliveryId };
 }
 
@@ -229,20 +233,25 @@ function registerViews(views: object): () => void {
   });
 }
 
-function openTapped(event: MouseEvent): void {
-  const anchor = event.target instanceof Element ? event.target.closest('a[href]') : null;
-  const href = anchor?.getAttribute('href') ?? '';
-  if (event.defaultPrevented || event.button !== 0) return;
-  // The page itself can go nowhere else: what lies on the web is the system's to open.
-  const address =
-    anchor instanceof HTMLAnchorElement && /^https?:/.test(anchor.protocol) && anchor.origin !== location.origin ? anchor.href : null;
-  if (address !== null) {
-    event.preventDefault();
-    void ask('openURL', { url: address });
+/** What lies on the web; null for the page's own site, and for what is no address. */
+function webAddress(href: string): string | null {
+  try {
+    const { protocol, origin, href: address } = new URL(href, document.baseURI);
+    return /^https?:$/.test(protocol) && origin !== location.origin ? address : null;
+  } catch {
+    return null;
   }
-  if (!/^orvo-app:/i.test(href)) return;
+}
+
+/** The page itself can go nowhere else: other apps, and what lies on the web, are the phone's to open. */
+function openTapped(event: MouseEvent): void {
+  const href = event.target instanceof Element ? event.target.closest('a[href]')?.getAttribute('href') : undefined;
+  if (typeof href !== 'string' || event.defaultPrevented || event.button !== 0) return;
+  const url = webAddress(href);
+  if (url === null && !/^orvo-app:/i.test(href)) return;
   event.preventDefault();
-  openLink(href).catch((error: unknown) => {
+  const opened = url === null ? openLink(href) : ask('openURL', { url });
+  opened.catch((error: unknown) => {
     emit('orvo.link.error', { error: String(error) });
   });
 }
