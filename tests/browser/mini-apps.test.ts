@@ -201,6 +201,17 @@ it('lets its user out whatever the page of a mini app does', async () => {
     await name.waitFor({ state: 'hidden', timeout: 1500 });
     await page.waitForTimeout(400);
   }
+
+  // The way that its user came outlasts a reload.
+  const path = () => new URL(page.url()).pathname;
+  await button(page, /^打开应用 泡茶计时/).click();
+  await expect.poll(path, patience).toBe('/app-view/tea-timer');
+  await page.reload();
+  await page.getByRole('heading', { name: '泡茶计时' }).waitFor();
+  for (const place of ['/apps', '/']) {
+    await page.goBack();
+    await expect.poll(path, patience).toBe(place);
+  }
 });
 
 it('opens what the name of an app leads to, in an answer and while one is writing', async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { BackHandler } from 'react-native';
-import type { UseBackButton } from './port';
+import type { GoBeyondLoad, UseBackButton } from './port';
 
 export const useBackButton: UseBackButton = (onBack) => {
   const take = useEffectEvent(() => onBack?.());
@@ -16,6 +16,8 @@ export const useBackButton: UseBackButton = (onBack) => {
     };
   }, [taken]);
 };
+
+export const goBeyondLoad: GoBeyondLoad = () => false;
 
 /** For a page that nothing lies behind. */
 export const leaveApp: (() => void) | undefined = () => {

@@ -2,7 +2,7 @@
 // On the first page of all there is nothing to step back to: that page is entered a second time, where browsers tell of it.
 import { useEffect, useEffectEvent } from 'react';
 import { clock } from '../clock';
-import type { UseBackButton } from './port';
+import type { GoBeyondLoad, UseBackButton } from './port';
 
 const takers: (() => void)[] = [];
 let isReturning = false;
@@ -45,6 +45,21 @@ function enterFirstPageTwice(): void {
   const at = navigation.currentEntry?.index ?? -1;
   if (at >= 0 && navigation.entries()[at - 1]?.sameDocument !== true) history.pushState(history.state, '');
 }
+
+/** What lies before this entry was visited before the app was loaded: the browser still knows the way, the router does not. */
+const loadedAt = 'navigation' in window ? (window.navigation.currentEntry?.index ?? -1) : -1;
+
+export const goBeyondLoad: GoBeyondLoad = () => {
+  if (!('navigation' in window)) return false;
+  const { navigation, history } = window;
+  const entries = navigation.entries();
+  const at = navigation.currentEntry?.index ?? -1;
+  const here = entries[at]?.url;
+  const before = entries.findLastIndex(({ index, url }) => index < at && url !== here);
+  if (at > loadedAt || entries[before]?.sameDocument !== true) return false;
+  history.go(before - at);
+  return true;
+};
 
 export const useBackButton: UseBackButton = (onBack) => {
   const take = useEffectEvent(() => onBack?.());

@@ -3,3 +3,6 @@
  * latest. On the phone a modal hears the button by itself.
  */
 export type UseBackButton = (onBack: (() => void) | undefined) => void;
+
+/** Goes to the page that was in front before the app was loaded anew on this one. False where there is none. */
+export type GoBeyondLoad = () => boolean;

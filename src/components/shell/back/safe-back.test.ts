@@ -26,7 +26,8 @@ it('leaves one page, however many ask and how quickly', () => {
   let now = 0;
   const { navigation, goBack, leave } = stack(page('home'), page('chat'), page('billing'));
   const replaceHome = vi.fn<() => void>();
-  const action = (isCurrent = () => true) => createSafeBack({ getNavigation: () => navigation, isCurrent, replaceHome, now: () => now });
+  const action = (isCurrent = () => true) =>
+    createSafeBack({ getNavigation: () => navigation, isCurrent, goBeyondLoad: () => false, replaceHome, now: () => now });
   const [button, gesture] = [action(), action()];
   action(() => false)();
   button();

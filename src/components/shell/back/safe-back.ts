@@ -30,6 +30,8 @@ interface SafeBackOptions {
   readonly getNavigation: () => BackNavigation | null;
   /** Whether the caller may still act. */
   readonly isCurrent: () => boolean;
+  /** False where the router knows the way itself. */
+  readonly goBeyondLoad: () => boolean;
   /** Puts the home page in place of everything. */
   readonly replaceHome: () => void;
   /** Milliseconds by a clock that never goes back. */
@@ -37,7 +39,7 @@ interface SafeBackOptions {
 }
 
 /** An action that goes back at most once. */
-export function createSafeBack({ getNavigation, isCurrent, replaceHome, now }: SafeBackOptions): () => void {
+export function createSafeBack({ getNavigation, isCurrent, goBeyondLoad, replaceHome, now }: SafeBackOptions): () => void {
   let fired = false;
   return () => {
     if (fired || !isCurrent()) return;
@@ -52,6 +54,7 @@ export function createSafeBack({ getNavigation, isCurrent, replaceHome, now }: S
     if (last !== undefined && (at - last.at < DOUBLE_TAP_MS || (last.base === base && last.tree === tree))) return;
     fired = true;
     lastBacks.set(navigation, { base, tree, at });
+    if (goBeyondLoad()) return;
     if (navigation.canGoBack()) navigation.goBack();
     else replaceHome();
   };

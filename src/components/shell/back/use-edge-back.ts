@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { Dimensions, Platform, type ViewProps } from 'react-native';
 import type { AppViews } from '../../../features/app-shell/app-view-pool';
 import { appState } from '../../../platform/app-state';
+import { goBeyondLoad } from '../../../platform/back-button';
 import { clock } from '../../../platform/clock';
 import { useCore } from '../app-core';
 import { rootBackGestureOwner, tabsEdgeBackEnabled } from './edge-back';
@@ -62,6 +63,7 @@ function usePushedSwipe(): ViewProps {
         getNavigation: () => container.current,
         isCurrent: () => name !== null && name === owner(),
         now: clock.monotonic,
+        goBeyondLoad,
         replaceHome: () => {
           router.replace('/');
         },

@@ -1,6 +1,7 @@
 import { router, useIsFocused, useNavigation, useNavigationContainerRef, usePathname, useRoute } from 'expo-router';
 import { useEffect, useMemo, useState } from 'react';
 import type { AppViews } from '../../../features/app-shell/app-view-pool';
+import { goBeyondLoad } from '../../../platform/back-button';
 import { clock } from '../../../platform/clock';
 import { useAppViewPool, useCore } from '../app-core';
 import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back';
@@ -94,6 +95,7 @@ function createBackMoment({ appViews, container, screen, key, activation }: Back
       isCurrent,
       getNavigation: () => container.current,
       now: clock.monotonic,
+      goBeyondLoad,
       replaceHome: () => {
         router.replace('/');
       },
