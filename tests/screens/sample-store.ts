@@ -66,6 +66,7 @@ const actions = (set: (change: Partial<RuntimeData>) => void) => ({
   refreshAvailableDevices: soon,
   refreshMobileApps: () => Promise.resolve(),
   admitChatAttachments: () => [],
+  admitPrompt: () => Promise.resolve(null),
   retryDeviceSelection: soon,
   reconcileForegroundTransport: soon,
   connect: soon,
