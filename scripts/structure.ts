@@ -39,7 +39,6 @@ const besideTheApp: readonly string[] = [
   'shared/agent-contract/log-frames.ts',
   'shared/agent-contract/provider-error.ts',
   'shared/friends/agent-rules.ts',
-  'shared/friends/group-files.ts',
   'shared/friends/group-mentions.ts',
   'shared/friends/group-readers.ts',
   'shared/friends/group-trigger.ts',

@@ -1,6 +1,7 @@
 // A group message that posts files: JSON that travels as its text.
 import { firstUnits } from '../../lib/cut-text';
 import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked, trimmedOf } from '../../lib/json';
+import { announcedFiles, writtenText } from './group-files';
 
 const GROUP_ATTACHMENT_CARD_KEY = 'orvoFriendGroupAttachments';
 
@@ -36,12 +37,6 @@ interface NewGroupCard {
   readonly text?: string;
   readonly files: readonly Unchecked<GroupAttachmentFile>[];
   readonly deliveries: readonly Unchecked<GroupDelivery>[];
-}
-
-/** What was given, as text; the fallback for what is missing, empty or no plain value. */
-export function writtenText(value: unknown, fallback: string): string {
-  const text = isNumber(value) || typeof value === 'boolean' ? String(value) : textOr(value, '');
-  return text === '' ? fallback : text;
 }
 
 const newFile = ({ name, kind, mime, size, sha256 }: Unchecked<GroupAttachmentFile>): GroupAttachmentFile => {
@@ -149,7 +144,7 @@ const described = (file: GroupAttachmentFile) => `${tagOf(file)} ${file.name}`;
 /** What a message says, its files by name. */
 export function groupMessagePlainText(text = ''): string {
   const card = decodeGroupAttachmentCard(text);
-  if (card === undefined) return text;
+  if (card === undefined) return announcedFiles(text);
   const files = `附件：${card.files.map(described).join('、')}`;
   return card.text === '' ? files : `${card.text}\n${files}`;
 }
@@ -158,7 +153,7 @@ export function groupMessagePlainText(text = ''): string {
 export function groupMessagePreviewText(text = ''): string {
   const card = decodeGroupAttachmentCard(text);
   const [first] = card?.files ?? [];
-  if (card === undefined || first === undefined) return text;
+  if (card === undefined || first === undefined) return announcedFiles(text);
   const more = card.files.length > 1 ? ` 等 ${card.files.length} 个附件` : '';
   return `${card.text === '' ? '' : `${card.text} `}${described(first)}${more}`;
 }

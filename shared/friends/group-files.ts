@@ -1,7 +1,6 @@
 // A text that goes with files sent to a group: which group, and what they are called.
 import { firstUnits } from '../../lib/cut-text';
-import { fieldsOf, isText, listOf, parseJson, type Unchecked, trimmedOf } from '../../lib/json';
-import { writtenText } from './group-card';
+import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked, trimmedOf } from '../../lib/json';
 
 const GROUP_FILE_TRANSPORT_KEY = 'orvoFriendGroupFileTransport';
 
@@ -9,6 +8,12 @@ interface GroupFileTransport {
   readonly groupId: string;
   readonly groupName: string;
   readonly files: readonly string[];
+}
+
+/** What was given, as text; the fallback for what is missing, empty or no plain value. */
+export function writtenText(value: unknown, fallback: string): string {
+  const text = isNumber(value) || typeof value === 'boolean' ? String(value) : textOr(value, '');
+  return text === '' ? fallback : text;
 }
 
 export function encodeGroupFileTransportText({ groupId, groupName, files }: Unchecked<GroupFileTransport>): string {
@@ -33,3 +38,10 @@ export function decodeGroupFileTransportText(text: string | undefined): GroupFil
 }
 
 export const isGroupFileTransportText = (text: string): boolean => decodeGroupFileTransportText(text) !== undefined;
+
+/** What people read in the place of such a text. Any other stays as it is. */
+export function announcedFiles(text: string): string {
+  const files = decodeGroupFileTransportText(text)?.files;
+  if (files === undefined) return text;
+  return files.length === 0 ? '附件' : `附件：${files.join('、')}`;
+}

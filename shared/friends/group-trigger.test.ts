@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { groupMessagePlainText, groupMessagePreviewText } from './group-card';
+import { encodeGroupFileTransportText } from './group-files';
 import { hasGroupMentionAll, parseGroupMentions } from './group-mentions';
 import type { GroupMessage } from './group-records';
 import { shouldTriggerGroupAgent } from './group-trigger';
@@ -23,6 +24,11 @@ it('tells files in words', () => {
   const image = { name: 'a.png', kind: 'image' };
   expect(groupMessagePreviewText(card('看', image, image, image))).toBe('看 [图片] a.png 等 3 个附件');
   expect(groupMessagePlainText(card('', { name: 'voice-1.m4a' }, { name: 'b.pdf' }))).toBe('附件：[语音] voice-1.m4a、[文件] b.pdf');
+  const announced = encodeGroupFileTransportText({ groupId: 'g', files: ['灯架.pdf', '荷塘.png'] });
+  expect([groupMessagePreviewText(announced), groupMessagePlainText(announced)]).toEqual([
+    '附件：灯架.pdf、荷塘.png',
+    '附件：灯架.pdf、荷塘.png',
+  ]);
   expect([groupMessagePlainText('{}'), groupMessagePreviewText(card('x')), groupMessagePlainText()]).toEqual(['{}', card('x'), '']);
 });
 

@@ -1,5 +1,6 @@
 // Letters as the rows of their conversation. Whatever a friend writes is a text, unless it is exactly a card about computers.
-import { fieldsOf, isName, isNumber, isText, textOr } from '../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText } from '../../../../lib/json';
+import { announcedFiles } from '../../../../shared/friends/group-files';
 import { decodeShareCard } from '../../../../shared/friends/share-card';
 import { formatMobileDeliveryStatus, type DeliveryLabel } from './delivery-label';
 
@@ -49,7 +50,7 @@ export function conversationRows(letters: readonly unknown[]): readonly LetterRo
     return {
       ...place,
       kind: 'text',
-      text: textOr(text, null),
+      text: isText(text) ? announcedFiles(text) : null,
       byAgent: !isOwn && senderRole === 'agent',
       delivery: isOwn ? formatMobileDeliveryStatus(letter) : null,
     };

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { encodeGroupFileTransportText } from '../../../../shared/friends/group-files';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../../shared/friends/share-card';
 import { cardReceiptAggregateText, cardSummaryText, readAccountCard } from './account-card';
 import { conversationRows } from './conversation-rows';
@@ -28,6 +29,14 @@ describe('letters', () => {
     const rows = conversationRows([...letters.map((text) => ({ direction: 'in', text, createdAt: 'today' })), null, 7]);
     expect(rows.map((row) => (row.kind === 'text' ? row.text : row.kind))).toEqual([...letters, null, null]);
     expect(new Set(rows.map(({ id }) => id)).size).toBe(rows.length);
+  });
+
+  it('names the files that a group is sent', () => {
+    const letter = { direction: 'in', text: encodeGroupFileTransportText({ groupId: 'g', files: ['灯架.pdf', '荷塘.png'] }) };
+    expect([formatMobileConversationPreview(letter), conversationRows([letter])[0]]).toMatchObject([
+      '附件：灯架.pdf、荷塘.png',
+      { text: '附件：灯架.pdf、荷塘.png' },
+    ]);
   });
 
   it('stand in one conversation with cards, by their time, and keep the order in which they came', () => {

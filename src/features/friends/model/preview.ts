@@ -1,5 +1,6 @@
 // The line that a conversation has in the list.
 import { fieldsOf, isText, textOr } from '../../../../lib/json';
+import { announcedFiles } from '../../../../shared/friends/group-files';
 import { decodeShareCard } from '../../../../shared/friends/share-card';
 
 const events: Readonly<Record<string, string>> = {
@@ -19,7 +20,7 @@ export function formatMobileConversationPreview(letter: unknown): string {
   }
   if (!isText(text)) return '此消息的本地保存期限已过';
   const card = decodeShareCard(text);
-  if (card === null) return text;
+  if (card === null) return announcedFiles(text);
   if (card.kind === 'request') return '[设备权限申请]';
   return card.state === 'approved' ? '[已同意设备共享]' : '[已拒绝设备申请]';
 }
