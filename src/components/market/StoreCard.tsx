@@ -15,7 +15,8 @@ import { useAppIcon } from './use-app-icons';
 
 interface StoreCardProps {
   readonly row: MarketItem;
-  readonly own: ExtItem | undefined;
+  /** Null where the computer has no such app, undefined until it has said so. */
+  readonly own: ExtItem | null | undefined;
   readonly first: boolean;
   readonly onInstall: (id: string) => Promise<void>;
 }

@@ -48,8 +48,6 @@ function Store({ goBack }: { readonly goBack: () => void }) {
   }
   const apps = useOrvoStore((state) => state.computerApps);
   const own = new Map(apps?.map((app) => [app.id, app]));
-  /** What the market has said of the computer may be older than what the computer says. */
-  const upToDate = (row: MarketItem) => (apps === null ? row : { ...row, installed: own.has(row.id) });
   const installApp = useOrvoStore((state) => state.installApp);
   const refresh = () => {
     setFailure(null);
@@ -111,7 +109,9 @@ function Store({ goBack }: { readonly goBack: () => void }) {
         refreshControl={<RefreshControl refreshing={false} onRefresh={refresh} tintColor={colors.accentBright} />}
         contentContainerStyle={[styles.rows, { paddingBottom: bottom + 24 }]}
         ListEmptyComponent={<Nothing market={market} query={query} retry={refresh} />}
-        renderItem={({ item, index }) => <StoreCard row={upToDate(item)} own={own.get(item.id)} first={index === 0} onInstall={install} />}
+        renderItem={({ item, index }) => (
+          <StoreCard row={item} own={apps === null ? undefined : (own.get(item.id) ?? null)} first={index === 0} onInstall={install} />
+        )}
       />
     </TitledPage>
   );

@@ -3,10 +3,12 @@ import type { ExtItem, MarketItem } from '../../control-plane/clients/model/mini
 
 type StoreAction = 'busy' | 'open' | 'installed' | 'install';
 
-export function actionFor(row: MarketItem, own: ExtItem | undefined, installing: boolean): StoreAction {
+/** `own`: the app as the computer has it, null for none. Only while the computer has said nothing does the market's older word count. */
+export function actionFor(row: MarketItem, own: ExtItem | null | undefined, installing: boolean): StoreAction {
   if (installing) return 'busy';
   if (own?.hasMobileUi === true) return 'open';
-  return row.installed ? 'installed' : 'install';
+  const isInstalled = own === undefined ? row.installed : own !== null;
+  return isInstalled ? 'installed' : 'install';
 }
 
 export const hasMobileTag = ({ tags }: Pick<MarketItem, 'tags'>): boolean => tags.some((tag) => tag.trim().toLowerCase() === 'mobile');
