@@ -22,7 +22,7 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     quotes.push(`${kind}: ${lines[2]}`);
     return Promise.resolve(user.agrees);
   };
-  const bringing = createBringing(state, agree, attaching.remember);
+  const bringing = createBringing(state, agree, drafts);
   const context = sessionDraft(state(), sessionId);
   const selection = { model: null };
   editor.place({ context, focused: true, draftSelection: selection, report: (text) => told.push(text) });
@@ -47,7 +47,7 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     told,
     quotes,
     user,
-    isPlacing: () => bringing.progress.getState().isPlacing,
+    isPlacing: () => context !== null && drafts.arrivals.isExpected(context, 'files'),
     /** As the page of the session does it. */
     send: (partly = false) =>
       send(

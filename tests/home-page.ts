@@ -1,6 +1,5 @@
 // The home page, and the page of a first message on its way, as far as they decide anything: for tests that have no screen.
 import { createBringing } from '../src/components/composer/bring-files';
-import { createAttaching } from '../src/components/composer/composer-attachments';
 import { createComposerEditor } from '../src/components/composer/composer-editor';
 import { createSender } from '../src/components/composer/send-draft';
 import { canSend, homeStateOf } from '../src/components/home/home-state';
@@ -11,9 +10,8 @@ import type { WholePhone } from './whole-phone';
 export function openHome({ deps, host, state }: WholePhone) {
   const { drafts } = deps;
   const editor = createComposerEditor(drafts);
-  const attaching = createAttaching(editor, drafts);
   const refuse = () => Promise.resolve(false);
-  const send = createSender(editor, drafts, createBringing(state, refuse, attaching.remember));
+  const send = createSender(editor, drafts, createBringing(state, refuse, drafts));
   const told: string[] = [];
   let isInFront = true;
   const look = () => homeStateOf(state());

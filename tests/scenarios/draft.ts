@@ -105,11 +105,7 @@ export const scenario: Scenario = {
     const send = createSender(
       last.editor,
       last.phone.deps.drafts,
-      createBringing(
-        last.phone.state,
-        () => Promise.resolve(false),
-        () => Promise.resolve(),
-      ),
+      createBringing(last.phone.state, () => Promise.resolve(false), last.phone.deps.drafts),
     );
     await send((_text, _attachments, handoff) => {
       if (handoff !== undefined) handed.push(handoff);

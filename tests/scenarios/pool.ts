@@ -73,7 +73,7 @@ async function sendDocument({ say }: Stage) {
   const uri = `${phone.files.cacheDirectory}shared.pdf`;
   phone.files.writeBytes(uri, 0, bytes);
   const localRef = await phone.deps.drafts.retainDraftAttachmentBytes(context.ownerKey, context.key, uri, bytes.length);
-  await attaching.attach({ stagingId: '', name: '合同.pdf', mime: 'application/pdf', size: bytes.length, kind: 'file', localRef });
+  await attaching.attach({ stagingId: '', name: '合同.pdf', mime: 'application/pdf', size: bytes.length, kind: 'file', localRef }, context);
   editor.write('看合同', 3);
 
   user.agrees = false;

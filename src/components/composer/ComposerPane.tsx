@@ -61,14 +61,14 @@ export function ComposerPane(props: ComposerPaneProps) {
   const report: EditorProps['report'] = (text, holdingUp = []) => {
     setFailure({ scope, text, isOffline, holdingUp: holdingUp.map(({ name }) => name) });
   };
-  const { editor, attaching, picking, progress, send, scope, mayAttach } = useComposerEditor({
+  const { editor, attaching, picking, progress, send, context, scope, mayAttach, isPlacing } = useComposerEditor({
     ...draft,
     focused,
     report: onError ?? report,
   });
   // What failed for want of a network says so no longer once there is one.
   if (failure.isOffline && !isOffline) report('');
-  const voice = useVoice(editor, focused ? scope : '');
+  const voice = useVoice(editor, context, focused);
   const isWritingDown = useStore(voice.store, ({ phase }) => phase === 'transcribing');
   const { hasText, hasContent, attachments, sending, isShown, loading } = useStore(
     editor.store,
@@ -81,7 +81,7 @@ export function ComposerPane(props: ComposerPaneProps) {
       isShown: state.scope === scope,
     })),
   );
-  const { shares, isPlacing, isPaid } = useStore(progress);
+  const { shares, isPaid } = useStore(progress);
   useComposerNotices({
     scope,
     enabled,
@@ -151,8 +151,8 @@ export function ComposerPane(props: ComposerPaneProps) {
             held={held}
             onHold={setHeld}
             onKeyboard={() => {
-              // What was said before still arrives.
-              if (voice.store.getState().phase === 'recording') voice.cancel();
+              // What was said still arrives.
+              voice.end();
               setSpeaks(false);
             }}
           />

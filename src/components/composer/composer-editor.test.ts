@@ -37,7 +37,7 @@ function open(more: Partial<EditorProps> = {}, stage: StageAttachment = (attachm
     told,
     state,
     attaching: createAttaching(editor, drafts),
-    send: createSender(editor, drafts, { picked: () => Promise.resolve(true), admit: () => Promise.resolve(null), stage }),
+    send: createSender(editor, drafts, { admit: () => Promise.resolve(null), stage }),
     /** Until everything is saved. */
     settle: () => clock.advance(500),
     fail(next: boolean) {
@@ -171,7 +171,7 @@ it('sends nothing that was changed meanwhile, except by the send itself', async 
   };
   const { editor, drafts, attaching, send, state, settle } = open({}, stage);
   await settle();
-  await attaching.attach({ ...staged, stagingId: 'inline:old' });
+  await attaching.attach({ ...staged, stagingId: 'inline:old' }, context);
   editor.write('go', 2);
   let sends = 0;
   const onSend = () => {
@@ -193,14 +193,14 @@ it('sends nothing that was changed meanwhile, except by the send itself', async 
 it('takes four pictures, and the fourth also when the draft has brought it before', async () => {
   const { attaching, state, settle, told, drafts, fail } = open();
   await settle();
-  for (const id of ['a', 'b', 'c']) await attaching.attach(picture(id));
+  for (const id of ['a', 'b', 'c']) await attaching.attach(picture(id), context);
   await drafts.changeComposerDraft(ownerKey, context.key, { kind: 'attachment', attachment: picture('d') });
-  await attaching.attach(picture('d'));
+  await attaching.attach(picture('d'), context);
   expect(told).toEqual([]);
-  await attaching.attach(picture('e'));
+  await attaching.attach(picture('e'), context);
   expect(told).toEqual([deviceCopy().attachments.imageLimit(4)]);
   await attaching.remove(picture('a'));
   fail(true);
-  await attaching.attach(picture('e'));
+  await attaching.attach(picture('e'), context);
   expect(state().attachments.map(({ name }) => name)).toEqual(['b.png', 'c.png', 'd.png']);
 });

@@ -75,6 +75,18 @@ it('a press that comes before a photo is ready waits for it, and sends nothing w
   expect([inBox(), told, shown()]).toEqual([[], [price], before]);
 });
 
+it('photos find their box also when their page has gone meanwhile', async () => {
+  const { taken, picking, isPlacing, editor, phone, clock, resting } = await arrive();
+  taken.push([picture('a.heic'), picture('bb.heic')]);
+  const picked = picking.pick('library', false);
+  while (!isPlacing()) await Promise.resolve();
+  editor.leave();
+  const back = openComposer(phone, resting[0] ?? '');
+  await phone.finish(picked);
+  await clock.advance(500);
+  expect(back.inBox()).toEqual(['a.jpg', 'bb.jpg']);
+});
+
 it('a file that the user takes out while it travels does not come back', async () => {
   const { taken, picking, attaching, editor, phone, clock, world, inBox, told } = await arrive();
   const ease = world.faults.add({ path: '/upload/', delayMs: 1000 });

@@ -3,8 +3,8 @@
 //   picked ──▶ made ready ──▶ all may go ──▶ kept and in the box ──▶ on the computer
 //
 // Nothing leaves before all of a pick may go. Once a file is in the box it stays there, whatever becomes of its way: the next send
-// carries on. A new pick ends the one before.
-import { abortError, isAbort, tellUser } from '../../../lib/coded-error';
+// carries on. A new pick ends the one before. The box is that of the draft in which the pick began, also when its user has gone on.
+import { isAbort, tellUser } from '../../../lib/coded-error';
 import type { Random } from '../../../lib/random';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
@@ -19,7 +19,7 @@ import type { AskToPay } from './ask-to-pay';
 import type { FileActions, StageAttachment } from './bring-files';
 import { buildVideoNote } from './build-video-note';
 import type { createAttaching } from './composer-attachments';
-import { scopeOf, type ComposerEditor, type DraftContext } from './composer-editor';
+import type { ComposerEditor, DraftContext } from './composer-editor';
 import { attachmentErrorText, imageLimitText } from './composer-errors';
 import { attachTexts as texts } from './texts';
 
@@ -38,7 +38,7 @@ interface Pick {
   readonly source: Source;
   readonly original: boolean;
   readonly context: DraftContext;
-  /** Fails when it is over. */
+  /** Fails when the next pick has begun. */
   readonly check: () => void;
   readonly signal: AbortSignal;
 }
@@ -54,8 +54,6 @@ interface PickingDeps {
   readonly agree: AskToPay;
   /** A file is on its way to the paid pool. */
   readonly openPool: () => void;
-  /** Told of the time until the files are in the box. */
-  readonly place: <T>(work: Promise<T>) => Promise<T>;
   /** Milliseconds. */
   readonly now: () => number;
   readonly random: Random;
@@ -64,16 +62,17 @@ interface PickingDeps {
 export type Picking = ReturnType<typeof createPicking>;
 
 export function createPicking({ store, desk }: ComposerEditor, attaching: ReturnType<typeof createAttaching>, deps: PickingDeps) {
-  const { pickers, drafts, actions, stage, agree, openPool, place, now, random } = deps;
+  const { pickers, drafts, actions, stage, agree, openPool, now, random } = deps;
   const copy = () => deviceCopy().attachments;
-  const imagesInBox = () => store.getState().attachments.filter(({ kind }) => kind === 'image').length;
-  const isInBox = (attachment: ComposerAttachment) =>
-    store.getState().attachments.some((one) => composerAttachmentKey(one) === composerAttachmentKey(attachment));
+  const report = (text: string) => {
+    desk.props().report(text);
+  };
+  const imagesAmong = (attachments: readonly ComposerAttachment[]) => attachments.filter(({ kind }) => kind === 'image').length;
   let running: AbortController | undefined;
 
   const takeFrom = async (source: Source, onBack: () => void): Promise<readonly PickedFile[]> => {
     if (source === 'library') return pickers.library(SMALL_IMAGE_MAX_PER_PROMPT + 1, onBack);
-    if (source === 'camera' && imagesInBox() >= SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
+    if (source === 'camera' && imagesAmong(store.getState().attachments) >= SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
     const taken = source === 'camera' ? await pickers.camera(onBack) : await pickers.pickDocumentRef(onBack);
     if (taken === 'refused') throw tellUser(copy().cameraPermission);
     return taken === null ? [] : [taken];
@@ -97,26 +96,26 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
       await pickers.discard(frame);
       return [ready];
     } catch (error) {
-      desk.props().report(copy().videoThumbnailFailed(attachmentErrorText(error)));
+      report(copy().videoThumbnailFailed(attachmentErrorText(error)));
       return [];
     }
   };
 
   /** The draft names the file only once its own copy is there. */
-  const keep = async ({ file, kind }: Ready, { ownerKey, key }: DraftContext, selectionId: string): Promise<ComposerAttachment | null> => {
+  const keep = async ({ file, kind }: Ready, draft: DraftContext, selectionId: string): Promise<ComposerAttachment | null> => {
     const { name, mime, size } = file;
-    const localRef = await drafts.retainDraftAttachmentBytes(ownerKey, key, file.uri, size);
+    const localRef = await drafts.retainDraftAttachmentBytes(draft.ownerKey, draft.key, file.uri, size);
     const attachment = { stagingId: '', name, mime, size, kind, selectionId, localRef };
-    if (await attaching.attach(attachment)) return attachment;
-    await drafts.releaseDraftAttachmentBytes(localRef, key);
+    if (await attaching.attach(attachment, draft)) return attachment;
+    await drafts.releaseDraftAttachmentBytes(localRef, draft.key);
     return null;
   };
 
   /** Nothing while they have to wait. A photo exists nowhere else: it waits in the box for a better moment. */
-  const waysOf = (ready: readonly Ready[], source: Source) => {
+  const waysOf = async (ready: readonly Ready[], { source, context }: Pick) => {
+    // Beside as many photos as a message holds there is still room for a video's picture.
+    const before = imagesAmong(await attaching.inBox(context));
     try {
-      // Beside as many photos as a message holds there is still room for a video's picture.
-      const before = imagesInBox();
       return ready.flatMap(({ file, kind }) => actions().admitChatAttachments([{ size: file.size, isImage: kind !== 'file' }], before));
     } catch (error) {
       if (source !== 'camera') throw error;
@@ -139,7 +138,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
 
   /** As they will travel. */
-  const makeReady = async (taken: readonly PickedFile[], { source, original, check, signal }: Pick): Promise<readonly Ready[]> => {
+  const makeReady = async (taken: readonly PickedFile[], { source, original, context, check, signal }: Pick): Promise<readonly Ready[]> => {
     // Another app was in front: the phone may be looking for its road.
     const road = await actions().roadForFiles(signal);
     check();
@@ -149,8 +148,8 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     }
     const [video, ...more] = taken.filter(isVideo);
     const pictures = taken.filter((file) => !isVideo(file));
-    if (more.length > 0) desk.props().report(copy().extraVideos);
-    if (imagesInBox() + pictures.length > SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
+    if (more.length > 0) report(copy().extraVideos);
+    if (imagesAmong(await attaching.inBox(context)) + pictures.length > SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
     const sendsOriginal = original && road !== 'relay' && road !== 'tunnel';
     const ready: Ready[] = [];
     for (const picture of pictures) {
@@ -165,7 +164,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   /** Answers what still has to travel. */
   const putInBox = async (ready: readonly Ready[], pick: Pick): Promise<readonly ComposerAttachment[]> => {
     const { source, context, check } = pick;
-    const ways = waysOf(ready, source);
+    const ways = await waysOf(ready, pick);
     const forPool = source === 'camera' ? undefined : ready.find((_, index) => ways[index] === 'pool');
     if (forPool !== undefined) {
       await offerToPool(forPool.file, pick);
@@ -181,13 +180,14 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     return kept;
   };
 
-  const bring = async (attachment: ComposerAttachment, { context: { ownerKey, key }, check, signal }: Pick) => {
+  const bring = async (attachment: ComposerAttachment, { context, check, signal }: Pick) => {
     check();
-    const staged = await stage(attachment, ownerKey, signal).catch((error: unknown) => {
+    const staged = await stage(attachment, context, signal).catch(async (error: unknown) => {
       // Nobody waits any more for what was taken out of the box.
-      if (isInBox(attachment)) throw error;
+      const name = composerAttachmentKey(attachment);
+      if ((await attaching.inBox(context)).some((one) => composerAttachmentKey(one) === name)) throw error;
     });
-    if (staged !== undefined) await drafts.changeComposerDraft(ownerKey, key, { kind: 'staged', attachment: staged });
+    if (staged !== undefined) await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'staged', attachment: staged });
   };
 
   const accept = async (taken: readonly PickedFile[], pick: Pick): Promise<readonly ComposerAttachment[]> => {
@@ -197,7 +197,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
       ready = await makeReady(taken, pick);
       const kept = await putInBox(ready, pick);
       const video = pick.source === 'document' ? undefined : taken.find(isVideo);
-      if (video !== undefined) await attaching.addNote(buildVideoNote(video));
+      if (video !== undefined) await attaching.addNote(buildVideoNote(video), pick.context);
       return kept;
     } finally {
       for (const file of new Set([...taken, ...ready.map((one) => one.file)])) await pickers.discard(file).catch(() => undefined);
@@ -205,6 +205,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
 
   const run = async (take: Take, pick: Pick) => {
+    const place = <T>(work: Promise<T>) => drafts.arrivals.expect(pick.context, 'files', work);
     const kept: Promise<readonly ComposerAttachment[]> = take(() => {
       void place(kept).catch(() => undefined);
     }).then((taken) => (taken.length === 0 ? [] : place(accept(taken, pick))));
@@ -212,17 +213,14 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
 
   const begin = async (take: Take, source: Source, original: boolean) => {
-    const { context, report } = desk.props();
+    const { context } = desk.props();
     if (context === null) return;
     running?.abort();
     const controller = new AbortController();
     const { signal } = controller;
-    const scope = scopeOf(context);
     running = controller;
     const check = () => {
       signal.throwIfAborted();
-      // Another draft is in front: what was picked was not meant for it.
-      if (!desk.isCurrentScope(scope)) throw abortError('draft_attachment_scope_changed');
     };
     try {
       await run(take, { source, original, context, check, signal });

@@ -1,6 +1,7 @@
 // The way of what was written out of the composer.
 //
-//   all may go ──▶ attachments are brought on their way ──▶ the draft is saved and handed over ──▶ the screen sends ──▶ the composer is emptied
+//   all is in the box ──▶ all may go ──▶ attachments are brought on their way ──▶ the draft is saved and handed over ──▶ the screen
+//   sends ──▶ the composer is emptied
 //
 // Whatever the user changes before the screen has it ends the send: nothing leaves that is not what stands there.
 import { isAbort } from '../../../lib/coded-error';
@@ -17,7 +18,7 @@ export type OnSend = (text: string, attachments: readonly ComposerAttachment[], 
 
 type Files = EditorState['attachments'];
 
-export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { admit, picked, stage }: Bringing) {
+export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { admit, stage }: Bringing) {
   const { guard, isCurrentScope } = desk;
 
   /** Which files can go now, and why not all of them; null when nothing can. */
@@ -33,9 +34,9 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { 
     return { ...rest, why };
   };
 
-  const sendDraft = async ({ ownerKey, key }: DraftContext, onSend: OnSend, signal: AbortSignal, partly: boolean) => {
+  const sendDraft = async (draft: DraftContext, onSend: OnSend, signal: AbortSignal, partly: boolean) => {
     const place = guard.capture();
-    if (!(await picked()) || !guard.sameOwner(place)) return;
+    if (!(await drafts.arrivals.allThere(draft)) || !guard.sameOwner(place)) return;
     guard.edited();
     const token = guard.capture();
     const content = desk.snapshot();
@@ -48,11 +49,11 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { 
       desk.props().report(why, isWorthIt ? staying : []);
       return;
     }
-    const attachments = await Promise.all((going ?? []).map((attachment) => stage(attachment, ownerKey, signal)));
+    const attachments = await Promise.all((going ?? []).map((attachment) => stage(attachment, draft, signal)));
     if (!guard.current(token)) return;
     await desk.flush();
     if (!guard.current(token)) return;
-    const handoff = await drafts.prepareDraftHandoff(ownerKey, key, { ...content, attachments }, staying);
+    const handoff = await drafts.prepareDraftHandoff(draft.ownerKey, draft.key, { ...content, attachments }, staying);
     if (!guard.sameOwner(token)) return;
     if (!guard.current(token)) {
       await desk.save();

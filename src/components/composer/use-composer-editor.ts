@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
 import { appState } from '../../platform/app-state';
@@ -31,7 +31,7 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
   const { drafts, store } = useCore();
   const [editor] = useState(() => createComposerEditor(drafts));
   const [attaching] = useState(() => createAttaching(editor, drafts));
-  const [bringing] = useState(() => createBringing(store.getState, askToPay, attaching.remember));
+  const [bringing] = useState(() => createBringing(store.getState, askToPay, drafts));
   const [send] = useState(() => createSender(editor, drafts, bringing));
   const [picking] = useState(() =>
     createPicking(editor, attaching, {
@@ -59,7 +59,6 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
   const mayAttach = context !== null;
   useEffect(() => {
     if (mayAttach) void picking.recover();
-    return picking.cancel;
   }, [picking, mayAttach]);
   useEffect(
     () =>
@@ -68,5 +67,6 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
       }),
     [editor],
   );
-  return { editor, attaching, picking, progress: bringing.progress, send, scope: scopeOf(context), mayAttach };
+  const isPlacing = useSyncExternalStore(drafts.arrivals.subscribe, () => context !== null && drafts.arrivals.isExpected(context, 'files'));
+  return { editor, attaching, picking, progress: bringing.progress, send, context, scope: scopeOf(context), mayAttach, isPlacing };
 }

@@ -32,7 +32,7 @@ export function useComposerNotices(notices: ComposerNotices): void {
   const { scope, enabled, isPreparing, isWritingDown, error, holdingUp, sendRest, clearError, isPaid, clearPaid } = notices;
   const surface = { sessionId: scope, active: enabled };
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
-  const progress = isSlow ? texts.preparing : isWritingDown ? voiceTexts.writing : null;
+  const progress = isWritingDown ? voiceTexts.writing : isSlow ? texts.preparing : null;
   useChatStatusNotice(progress === null ? null : { kind: 'progress', text: progress }, { surface: 'composer-preparation', ...surface });
   const { relayReceipt, heavy } = deviceCopy();
   const { close } = relayReceipt;

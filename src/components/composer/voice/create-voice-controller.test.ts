@@ -107,26 +107,12 @@ test('nothing records once the finger has left, whatever the press was still wai
   expect([heard.at(-1), world.open, phase()]).toEqual(['piece 2', 0, 'idle']);
 });
 
-test('a recording that cannot go on says so and keeps what was said; a cancelled one leaves neither text nor file', async () => {
-  const slow = later<string>();
-  const { voice, world, heard, hold, settle, left, phase } = phone({ 2: () => slow.promise });
+test('a recording that cannot go on says so and keeps what was said', async () => {
+  const { voice, world, heard, hold, phase } = phone();
   await voice.begin();
   await hold(720);
   world.answer = () => Promise.reject(codedError('recorder_busy'));
   world.decibels = SILENCE_DB;
   await hold(840);
   expect([heard, phase()]).toEqual([['recorder_busy', 'piece 1'], 'idle']);
-
-  world.answer = () => Promise.resolve();
-  await voice.begin();
-  await hold(720);
-  voice.end();
-  await settle();
-  expect(phase()).toBe('transcribing');
-  await voice.begin();
-  await hold(480);
-  voice.cancel();
-  slow.resolve('too late');
-  await settle();
-  expect([heard.length, phase(), world.open, left()]).toEqual([2, 'idle', 0, []]);
 });

@@ -19,7 +19,7 @@ interface VoiceState {
   readonly level: number;
 }
 
-interface VoiceOptions {
+export interface VoiceOptions {
   readonly recorder: Recorder;
   readonly files: Pick<Files, 'info' | 'readBytes' | 'delete'>;
   readonly clock: Clock;
@@ -52,8 +52,6 @@ export function createVoiceController({ recorder, files, clock, appState, transc
   let stopListening: (() => void) | undefined;
   let stopWatching: (() => void) | undefined;
   let awaited = 0;
-  /** Ends with `cancel`, and with it every text that was still to come. */
-  let wanted = new AbortController();
 
   const show = (level = 0) => {
     const phase = press?.begun === true ? 'recording' : awaited > 0 ? 'transcribing' : 'idle';
@@ -63,17 +61,17 @@ export function createVoiceController({ recorder, files, clock, appState, transc
 
   const read = (uri: string): Uint8Array => files.readBytes(uri, 0, files.info(uri)?.size ?? 0);
 
-  const write = async (file: Promise<string | undefined>, { signal }: AbortController) => {
+  const write = async (file: Promise<string | undefined>) => {
     const uri = await file;
     if (uri === undefined) return;
     try {
-      const speech = signal.aborted ? undefined : read(uri);
+      const speech = read(uri);
       files.delete(uri);
-      if (speech === undefined || speech.length === 0) return;
+      if (speech.length === 0) return;
       const text = (await transcribe(speech, voiceUploadMime)).trim();
-      if (!signal.aborted && text !== '') await onText(text);
+      if (text !== '') await onText(text);
     } catch (error) {
-      if (!signal.aborted) onError(error);
+      onError(error);
     }
   };
 
@@ -82,12 +80,10 @@ export function createVoiceController({ recorder, files, clock, appState, transc
       void recording.discard();
       return;
     }
-    const until = wanted;
     const file = recording.stop().catch(() => undefined);
     awaited++;
     void inOrder.run(async () => {
-      await write(file, until);
-      if (until.signal.aborted) return;
+      await write(file);
       awaited--;
       show(store.getState().level);
     });
@@ -170,14 +166,5 @@ export function createVoiceController({ recorder, files, clock, appState, transc
 
     /** What was said is written. */
     end,
-
-    /** Nothing that was said so far is written any more. */
-    cancel(): void {
-      void release()?.recording.discard();
-      wanted.abort();
-      wanted = new AbortController();
-      awaited = 0;
-      show();
-    },
   };
 }

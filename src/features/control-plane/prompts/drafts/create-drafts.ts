@@ -6,6 +6,7 @@ import type { ContentCache } from '../../../../platform/content-cache/port';
 import type { LargeFiles } from '../../../../platform/large-files/port';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { AttachmentLease } from '../model/prompt-attachment';
+import { createArrivals } from './arrivals';
 import { createComposerDraftStore } from './composer-draft-store';
 import { createConsumeDraftHandoff } from './consume-draft-handoff';
 import { createDraftAutosave } from './draft-autosave';
@@ -33,6 +34,7 @@ export function createDrafts({ contentCache: cache, files, loadOutbox, clock, ra
   const recover = () => (recovery ??= recoverDraftBytes({ draftBytes, composerDrafts, loadOutbox }));
 
   return {
+    arrivals: createArrivals(),
     loadComposerDraft: composerDrafts.load,
     saveComposerDraft: composerDrafts.save,
     /** Saves while somebody writes. */

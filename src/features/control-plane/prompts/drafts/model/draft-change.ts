@@ -37,7 +37,7 @@ const holds = (held: Attachments, attachment: ComposerAttachment): boolean =>
   held.some((one) => composerAttachmentKey(one) === composerAttachmentKey(attachment));
 
 /** In the place of the same attachment, or at the end. */
-export function putAttachment(held: Attachments, attachment: ComposerAttachment): Attachments {
+function putAttachment(held: Attachments, attachment: ComposerAttachment): Attachments {
   const key = composerAttachmentKey(attachment);
   const at = key === '' ? -1 : held.findIndex((one) => composerAttachmentKey(one) === key);
   return at < 0 ? [...held, attachment] : held.map((one, index) => (index === at ? attachment : one));
