@@ -1,8 +1,10 @@
 // How a prompt shows while it is on its way: as a bubble in its session, and in the session's row of the list.
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { type Command, requireCommitted } from '../../../../lib/transition';
+import { isInReach } from '../connection/model/is-in-reach';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
+import { newestPages } from '../sessions/model/projection/newest-pages';
 import { addOptimisticUser, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection, type SessionProjection } from '../sessions/model/projection/session-projection';
 import { type Conversation, sortConversations } from '../sessions/model/state/conversation';
@@ -32,7 +34,7 @@ export function bubbleFor(prompt: Prompt & Pick<OutboxEntry, 'composer'>, from: 
   return (session) => addOptimisticUser(dropOptimisticUser(session, clientRequestId), bubble);
 }
 
-export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | 'domains' | 'submit'>) {
+export function createBubbles({ clock, domains, read, submit }: Pick<Core, 'clock' | 'domains' | 'read' | 'submit'>) {
   const { sessions, conversations } = domains;
 
   const applyOptimistic = async (sessionId: string, derive: Change, guard: Guard, ...others: readonly Command[]) => {
@@ -57,9 +59,11 @@ export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | '
     publishQueuedConversation(prompt: OutboxEntry, guard: Guard, from?: WithFiles): Promise<void> {
       const { sessionId, text } = prompt;
       const sent = { status: 'queued', preview: text || promptTexts.attachment, updatedAt: new Date(clock.wall()).toISOString() } as const;
+      const withPrompt = bubbleFor(prompt, from);
       return applyOptimistic(
         sessionId,
-        bubbleFor(prompt, from),
+        // Whoever sends stands at the newest end, and can have what is older again.
+        (session) => withPrompt(isInReach(read()) ? newestPages(session) : session),
         guard,
         patchRow(sessionId, (row) => ({ ...row, ...sent }), guard),
       );

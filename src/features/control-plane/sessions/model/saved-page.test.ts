@@ -49,7 +49,7 @@ describe('a session that was saved', () => {
     ['of an older computer', page],
   ])('%s comes back as it was, and at rest', (_, received) => {
     const hear = (state: SessionProjection, type: string, data: object) => applyEnvelope(state, { type, sessionId: 's', data, ts: 5 }, NOW);
-    const before = hear(applyHistoryPage(createLiveProjection(), received, NOW, 3), 'permission.resolved', {
+    const before = hear(applyHistoryPage(createLiveProjection(), received, NOW, 2), 'permission.resolved', {
       requestId: 'p',
       decision: 'allow',
     });
@@ -61,7 +61,7 @@ describe('a session that was saved', () => {
     expect(after).toMatchObject({
       busy: false,
       turnStartedAt: null,
-      loadedHistoryPages: 3,
+      loadedHistoryPages: 2,
       historyCursor: 'older',
       optimistic: [{ text: '还有' }],
     });

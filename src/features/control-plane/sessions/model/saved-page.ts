@@ -4,6 +4,7 @@ import type { ModelSelection } from '../../../../../shared/agent-contract/mobile
 import { doubtedView, orderedView, VIEW_VERSION, type CanonicalView, type ViewInput } from './projection/canonical-view';
 import { applyHistoryPage } from './projection/history-page';
 import { type Marker, type NoticeMarker } from './projection/marker';
+import { newestPages } from './projection/newest-pages';
 import { reconcileManualConfigurationMarkers } from './projection/push-marker';
 import { applyQueueSnapshot, applyTodosSnapshot } from './projection/queue-snapshot';
 import { readList } from './projection/read-records';
@@ -80,10 +81,12 @@ function durableSessionPage(projection: SessionProjection): JsonRecord {
   };
 }
 
+/** Its newest pages, so that no session becomes too long to be kept. */
 export function cachedSession(
-  projection: SessionProjection,
+  session: SessionProjection,
   settings: { readonly model?: ModelSelection | undefined; readonly thinkingLevel?: string | undefined },
 ): CachedSessionSnapshot {
+  const projection = newestPages(session);
   const { loadedHistoryPages: loadedPages, todos, stats, lastUsage, markers, canonicalView } = projection;
   return {
     page: durableSessionPage(projection),

@@ -3,7 +3,7 @@
 import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { materializeView } from './apply-view';
-import { asOlderPart, emptyView, oldestOf, reduceView, viewItemsOf } from './canonical-view';
+import { asOlderPart, type CanonicalView, emptyView, oldestOf, reduceView, viewItemsOf } from './canonical-view';
 import { NEVER_ENDED } from './events/turn-events';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
@@ -177,6 +177,14 @@ function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: 
   });
 }
 
+/** With the start of this page. Those that are out of sight say nothing any more. */
+function startsOf({ pageStarts = new Map() }: SessionProjection, { view, nextCursor }: SessionPage, { items }: CanonicalView) {
+  const starts = new Map([...pageStarts].filter(([id]) => items.has(id)));
+  const first = view && viewItemsOf(view)[0]?.message.id;
+  if (first !== undefined && nextCursor !== undefined) starts.set(first, nextCursor);
+  return starts;
+}
+
 /** Puts a session's newest window into its projection; `count` is the number of pages that it was joined from. */
 export function applyHistoryPage(projection: SessionProjection, received: object, now: number, count = 1): SessionProjection {
   const page = readSessionPage(received);
@@ -202,6 +210,7 @@ export function applyHistoryPage(projection: SessionProjection, received: object
     firstIds: rememberFirstIds(projection, messages),
     historyCursor: oldestOf(viewItemsOf(page.view)) <= oldest ? (page.nextCursor ?? null) : projection.historyCursor,
     loadedHistoryPages: count,
+    pageStarts: startsOf(projection, page, view),
   };
   return materializeView(next, view, now);
 }

@@ -71,6 +71,8 @@ export interface SessionProjection {
   /** Where the next older history page begins; null when there is none. */
   readonly historyCursor: string | null;
   readonly loadedHistoryPages: number;
+  /** Where pages that were read begin, by their first messages: the cursors of what lies before them. */
+  readonly pageStarts?: ReadonlyMap<string, string>;
   /** When the first output of a message arrived. */
   readonly outputStartedAt: ReadonlyMap<string, number>;
   /** A measured speed; its holder records it and sets the field back to null. */

@@ -22,7 +22,8 @@ export function createSessionWindows(readProjection: (id: string) => SessionProj
       const { loadedHistoryPages: pages = 1, canonicalView: view } = readProjection(id) ?? {};
       const limit = Math.min(LARGEST_WINDOW, Math.max(1, pages) * DEFAULT_WINDOW_LIMIT);
       const before = requests.get(id);
-      if (before?.limit === limit) return before;
+      const isThere = before?.anchor === undefined || view?.items.has(before.anchor) === true;
+      if (before?.limit === limit && isThere) return before;
       const items = pages > 1 && view?.ready === true ? [...view.items.values()] : [];
       const [first, ...rest] = items;
       const oldest = first && rest.reduce((least, item) => (item.ordinal < least.ordinal ? item : least), first);

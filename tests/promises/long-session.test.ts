@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest';
+import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
+import { generations, moveIn } from '../scenarios/live/home';
+
+const said = (rows: readonly ChatRow[]) =>
+  rows.flatMap((row) => (row.kind === 'user' ? row.parts.map((part) => (part.type === 'text' ? part.text : '')).join('') : []));
+
+it.each(generations)(
+  'the phone holds the newest pages of a long session of a %s computer, and leads back to its beginning',
+  async (generation) => {
+    const home = moveIn(generation);
+    const { clock, computer, world } = home;
+    const { sessions } = computer.engine;
+    let phone = await home.pickUp();
+    const id = sessions.all().find(({ busy }) => !busy)?.id ?? '';
+    const prompts = () =>
+      (sessions.get(id)?.items ?? []).flatMap(({ message: { role, parts } }) =>
+        role === 'user' ? parts.map(({ text = '' }) => text).join('') : [],
+      );
+    const work = async (count: number) => {
+      for (let at = 0; at < count; at++) {
+        await phone.finish(phone.state().sendPrompt(id, `第 ${prompts().length} 个问题`));
+        await clock.advance(10_000);
+      }
+    };
+    /** Nothing is missing between the oldest prompt that shows and the newest; answers how many show. */
+    const isWhole = () => {
+      const shown = said(phone.state().activeSessionRows);
+      expect(shown).toEqual(prompts().slice(-shown.length));
+      return shown.length;
+    };
+    const readBack = async (pages = Infinity) => {
+      for (let at = 0; at < pages && (await phone.answer(phone.state().loadOlderMessages(id))); at++);
+      await clock.advance(3000);
+    };
+
+    await phone.open(id);
+    await work(25);
+    expect(isWhole()).toBeLessThan(20);
+    await readBack(1);
+    await work(1);
+    isWhole();
+    await readBack();
+    expect(isWhole()).toBe(prompts().length);
+    await work(1);
+    expect(isWhole()).toBeLessThan(20);
+
+    phone.host.dispose();
+    const heal = world.faults.add({ lose: 'request' });
+    phone = await home.pickUp(phone.kept);
+    await clock.advance(100);
+    await phone.lookAt(id);
+    expect(isWhole()).toBeGreaterThan(5);
+    expect(isWhole()).toBeLessThan(20);
+    heal();
+    world.lines.break();
+    await clock.advance(20_000);
+    await readBack();
+    expect(isWhole()).toBe(prompts().length);
+    phone.host.dispose();
+  },
+);
