@@ -22,8 +22,8 @@ interface InStepDeps {
   /** Its user is at work in the page. It stays until they come again: what they are writing would be lost. */
   readonly isInUse: () => boolean;
   readonly onShown: () => void;
-  /** Who may open the app may depend on where it comes from, and that is another place now. */
-  readonly onOrigin: () => void;
+  /** The app comes from elsewhere now. Who may open it may depend on that. */
+  readonly onSource: () => void;
   /** The computer no longer has the app, or no page of it for phones. */
   readonly onGone: () => void;
 }
@@ -45,7 +45,7 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
   const meet = (about: ExtItem) => {
     const before = known().about;
     note({ about });
-    if (before !== null && (before.source !== about.source || before.stage !== about.stage)) deps.onOrigin();
+    if (before !== null && (before.source !== about.source || before.stage !== about.stage)) deps.onSource();
   };
   /** The market may answer while the package is still on its way. */
   const keepVisibility = () => {

@@ -86,6 +86,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   let life = new AbortController();
   /** The last coming to the front after which the phone knew that this is the right page. */
   let settled = -1;
+  /** Since it came to the front its user has done something in the page, or the phone has had the time to see which is the right one. */
   let isInUse = false;
 
   const isInFront = () => !isOver && pool().activeId === id;
@@ -148,7 +149,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     isWanted: () => isSeen() && isConnected(),
     isInUse: () => isInUse,
     onShown: noteUse,
-    onOrigin() {
+    onSource() {
       if (isSeen()) void access.check();
     },
     onGone() {
