@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { openComposer } from '../../../tests/composer';
-import { connectedPhone } from '../../../tests/whole-phone';
+import { connectedPhone, startPhone } from '../../../tests/whole-phone';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 
 const words = deviceCopy().attachments;
@@ -143,6 +143,24 @@ it.each([
   expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
 });
 
+it('a photo goes out though its user has pressed right after the start, and the line is slow', async () => {
+  const { taken, pick, phone, clock, world, kept, resting, computer } = await arrive();
+  taken.push([picture('a.heic')]);
+  await pick('library', false);
+  await clock.advance(1000);
+  phone.host.dispose();
+  world.faults.add({ delayMs: 1500 });
+  const next = startPhone(world, clock, kept);
+  await clock.advance(300);
+  const { editor, send, told, inBox } = openComposer(next, resting[0] ?? '');
+  await clock.advance(200);
+  editor.write('early', 5);
+  await next.finish(send());
+  await clock.advance(10_000);
+  const said = computer.engine.sessions.get(resting[0] ?? '')?.items.findLast(({ message }) => message.role === 'user');
+  expect([inBox(), told, said?.message.parts.length]).toEqual([[], [], 2]);
+});
+
 it('what could not go waits in the box, and goes from home', async () => {
   const { taken, pick, send, phone, clock, go, inBox, told, shown, write } = await arrive('hotel', 300_000);
   taken.push([picture('a.heic')]);
@@ -154,6 +172,19 @@ it('what could not go waits in the box, and goes from home', async () => {
   await phone.finish(send());
   await clock.advance(2000);
   expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
+});
+
+it.each([
+  ['the price', 'GET', deviceCopy().heavy.unavailable],
+  ['the order', 'POST', deviceCopy().outcome.unknown],
+])('a page of somebody on the way in place of %s is no word about the draft', async (_, method, text) => {
+  const { taken, pick, world, inBox, told } = await arrive('cellar');
+  taken.push([{ name: 'plan.zip', mime: 'application/zip', bytes: new Uint8Array(3_000_000) }]);
+  const body = '<!doctype html><h1>Hotel</h1>';
+  world.faults.add({ path: '/heavy-transfers', method, answer: { status: 200, headers: { 'content-type': 'text/html' }, body } });
+  await pick('document', false);
+  expect([inBox(), told]).toEqual([[], [text]]);
+  expect(world.heavyPool.money.bills(204_811)).toEqual([]);
 });
 
 it('a file whose copy is gone has to be picked again', async () => {

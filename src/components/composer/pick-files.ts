@@ -7,6 +7,7 @@
 import { isAbort, tellUser } from '../../../lib/coded-error';
 import type { Random } from '../../../lib/random';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import { DRAFT_BYTE_MAX_BYTES } from '../../features/control-plane/prompts/drafts/model/lease';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
@@ -167,7 +168,9 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     const ways = await waysOf(ready, pick);
     const forPool = source === 'camera' ? undefined : ready.find((_, index) => ways[index] === 'pool');
     if (forPool !== undefined) {
-      await offerToPool(forPool.file, pick);
+      await offerToPool(forPool.file, pick).catch((error: unknown) => {
+        throw isAbort(error) ? error : tellUser(failureText(error, deviceCopy().heavy.unavailable), { cause: error });
+      });
       return [];
     }
     const batchId = `photo-${now()}-${random().toString(36).slice(2)}`;

@@ -135,12 +135,17 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     }
   };
 
+  /** The road that a file would take. Right after the start, and after another app was in front, the phone looks for it anew. */
+  const findRoad = async (signal: AbortSignal): Promise<RoadForFiles> => {
+    await ask.reach.settled(signal);
+    const { road } = core.captureAssetScope();
+    // Over a slow line the first attempt runs out of time.
+    if (road === 'none' || road === 'confirming') await ask.reach.settled(signal);
+    return core.captureAssetScope().road;
+  };
+
   return {
-    /** The road that a file would take. After another app was in front the phone looks for it anew, which is waited for. */
-    async roadForFiles(signal: AbortSignal): Promise<RoadForFiles> {
-      await ask.reach.settled(signal);
-      return core.captureAssetScope().road;
-    },
+    roadForFiles: findRoad,
 
     /** Which ways files would go that are in no draft yet. Fails with the reason when one cannot go. `images`: those in the draft. */
     admitChatAttachments(files: readonly FileFacts[], images = 0): readonly Way[] {
@@ -156,8 +161,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     /** Looks at all files of a prompt before one of them leaves, once the phone has found its road. Null when they can go together. */
     async admitPrompt(files: readonly ComposerAttachment[], signal: AbortSignal): Promise<Refusal | null> {
       if (files.length === 0) return null;
-      await ask.reach.settled(signal);
-      const { road } = core.captureAssetScope();
+      const road = await findRoad(signal);
       if (!carriesFiles(road)) return { text: whyNot(road), files: [] };
       const tooMany = files.filter(({ kind }) => kind === 'image').slice(SMALL_IMAGE_MAX_PER_PROMPT);
       if (tooMany.length > 0) return { text: whyNot('images'), files: tooMany };
@@ -193,11 +197,15 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       if (localRef === undefined) return attachment;
       if (localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       try {
-        return await runs.join(
-          localRef.leaseId,
-          (left) => bring(attachment, localRef, ownerKey, { signal: left, onProgress, confirm, remember, onPaid }),
-          signal,
-        );
+        const run = async (left: AbortSignal) => {
+          const once = () => bring(attachment, localRef, ownerKey, { signal: left, onProgress, confirm, remember, onPaid });
+          return once().catch((error: unknown) => {
+            // The phone has found another road meanwhile.
+            if (failureCode(error) === 'road_changed' && !left.aborted) return once();
+            throw error;
+          });
+        };
+        return await runs.join(localRef.leaseId, run, signal);
       } catch (error) {
         // Only whoever has left, or wants no more of it, wants to hear nothing.
         if (isAbort(error) && (signal?.aborted === true || failureCode(error) === DECLINED)) throw error;
