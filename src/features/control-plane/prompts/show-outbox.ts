@@ -19,12 +19,12 @@ export function createShowOutbox(core: Core, ask: Ask<'outbox'>, { act, currentS
   const bubbles = createBubbles(core);
 
   const showAgain = (session: SessionProjection, prompt: OutboxEntry): SessionProjection => {
-    const { sessionId, clientRequestId: id, ack } = prompt;
+    const { sessionId, clientRequestId: id, ack, answeredBy } = prompt;
     const shown = bubbleFor(prompt)(session);
     const state = promptState(prompt, { trace: ask.outbox.traceOf(sessionId, id), run: domains.mobileSync.cursor()?.boot ?? undefined });
     if (state === 'unclear') return markOptimisticUnconfirmed(shown, id);
     if (state === 'open') return markOptimisticFailed(shown, id);
-    return bindOptimisticUser(shown, id, ack?.messageId ?? canonicalUserMessageId(sessionId, id));
+    return bindOptimisticUser(shown, id, ack?.messageId ?? canonicalUserMessageId(sessionId, id), answeredBy);
   };
 
   const isOwn = ({ scope }: OutboxEntry) => scope !== undefined && outboxScopeKey(scope) === outboxScopeKey(currentScope(scope.directory));

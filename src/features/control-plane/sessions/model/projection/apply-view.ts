@@ -45,7 +45,8 @@ function remainingBubbles(projection: SessionProjection, view: CanonicalView, qu
     const state = view.receipts.get(target)?.state;
     if (state === 'admitted' || state === 'removed' || view.items.has(target)) return [];
     if (queuedIds.has(target)) return { ...bubble, boundMessageId: target };
-    const isForgotten = state === undefined && bubble.boundMessageId !== undefined && boot !== '' && boot !== view.boot;
+    const answeredBy = bubble.answeredBy ?? boot;
+    const isForgotten = state === undefined && bubble.boundMessageId !== undefined && answeredBy !== '' && answeredBy !== view.boot;
     return state === 'lost' || isForgotten ? { ...bubble, failed: true, unconfirmed: false } : bubble;
   });
 }

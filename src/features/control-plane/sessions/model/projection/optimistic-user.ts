@@ -3,6 +3,7 @@
 //   sending ── bind ──▶ bound ──▶ retired by the engine's own message
 //      ├── failed
 //      └── unconfirmed: no answer said whether the engine took it
+import { present } from '../../../../../../lib/json';
 import type { UserRowPart } from '../rows/chat-row';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message } from './session-records';
@@ -20,6 +21,8 @@ export interface OptimisticUser {
   readonly expectedMessageId?: string;
   /** The engine's message, once it is known. */
   readonly boundMessageId?: string;
+  /** The run of the computer's program that took it, where another may speak by now. */
+  readonly answeredBy?: string;
   readonly failed?: boolean;
   /** What the user is told of the failure. */
   readonly why?: string | undefined;
@@ -71,13 +74,20 @@ export function addOptimisticUser(projection: SessionProjection, bubble: Optimis
   return place({ ...projection, optimistic: [...projection.optimistic, { ...bubble, placed: true }] }, bubble);
 }
 
-export function bindOptimisticUser(projection: SessionProjection, localId: string, messageId: string | undefined): SessionProjection {
+/** `answeredBy` names the run of the computer's program that took the prompt, where another may speak by now. */
+export function bindOptimisticUser(
+  projection: SessionProjection,
+  localId: string,
+  messageId: string | undefined,
+  answeredBy?: string,
+): SessionProjection {
   const isUnbound = (bubble: OptimisticUser) => bubble.localId === localId && bubble.boundMessageId === undefined;
   const bubble = projection.optimistic.find(isUnbound);
   if (messageId === undefined || messageId === '' || bubble === undefined) return projection;
+  const bound = { boundMessageId: messageId, ...present({ answeredBy }) };
   const isPlaced = projection.timeline.some(({ id }) => id === bubbleEntryId(localId));
-  if (keepsOutOfTimeline(projection) || isPlaced) return changeBubbles(projection, isUnbound, { boundMessageId: messageId });
-  return place(changeBubbles(projection, isUnbound, { boundMessageId: messageId, placed: true }), bubble);
+  if (keepsOutOfTimeline(projection) || isPlaced) return changeBubbles(projection, isUnbound, bound);
+  return place(changeBubbles(projection, isUnbound, { ...bound, placed: true }), bubble);
 }
 
 export function markOptimisticFailed(projection: SessionProjection, localId: string, why?: string): SessionProjection {
