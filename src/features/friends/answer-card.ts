@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../../lib/json';
+import { fieldsOf, idOf } from '../../../lib/json';
 import { isRefusal } from '../../../lib/write-or-find';
 import type { AccountCalls } from '../control-plane/account/account-calls';
 
@@ -8,7 +8,7 @@ const becomes = { accept: 'accepted', decline: 'declined' } as const;
 export async function answerCard({ ask, write }: AccountCalls, peer: string, id: string, answer: keyof typeof becomes): Promise<void> {
   const look = async () => {
     const cards = (await ask((calls) => calls.getCardsWith(peer))).map(fieldsOf);
-    return cards.find((card) => card['id'] === id && card['status'] === becomes[answer]);
+    return cards.find((card) => idOf(card['id']) === id && card['status'] === becomes[answer]);
   };
   try {
     await write<unknown>((calls) => (answer === 'accept' ? calls.acceptCard(id) : calls.declineCard(id)), look);
