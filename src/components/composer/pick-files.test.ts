@@ -199,8 +199,8 @@ it('a file whose copy is gone has to be picked again', async () => {
 });
 
 it('a computer that has started anew gets the files of a prompt once more', async () => {
-  const { taken, pick, send, write, phone, clock, computer, inBox, told, shown } = await arrive();
-  taken.push([picture('a.heic')]);
+  const { taken: photos, pick, send, write, phone, clock, computer, inBox, told, shown } = await arrive();
+  photos.push([picture('a.heic')]);
   await pick('library', false);
   expect(inBox()).toEqual(['a.jpg']);
   computer.engine.restart({ forgets: true });
@@ -209,6 +209,8 @@ it('a computer that has started anew gets the files of a prompt once more', asyn
   await phone.finish(send());
   await clock.advance(10_000);
   expect([inBox(), told, shown()]).toEqual([[], [], ['see', 'a.jpg']]);
+  const taken = computer.engine.sessions.all().flatMap(({ items }) => items.flatMap(({ message }) => message.parts));
+  expect(taken.filter(({ text }) => text === 'see')).toHaveLength(1);
 });
 
 it.each<[photo: Place, document: Place]>([

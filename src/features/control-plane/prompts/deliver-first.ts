@@ -15,7 +15,6 @@ import type { Intents } from './intents';
 import { creationEntry } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PendingFirstMessage } from './model/pending-first-message';
-import { isNowhere } from './model/prompt-life';
 import { promptFailure, promptTexts } from './texts';
 
 export interface Attempt {
@@ -40,7 +39,7 @@ interface Progress {
 
 export function createFirstDelivery(
   core: Core,
-  ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach' | 'conversations', 'conversations' | 'readiness'>,
   { settleIntentDirectory }: Intents,
   createSession: SessionCreation['create'],
 ) {
@@ -133,7 +132,8 @@ export function createFirstDelivery(
     const message = { ...pending, ...present({ sessionId }), originalOutboxDurable: true, scope };
     if (hasLeft && sessionId !== undefined && !isRefusal(error)) return doubt(message, intent, sessionId);
     const text = promptFailure(error, promptTexts.creationFailed);
-    await giveUp(message, intent, { error: text, isGone: isNowhere(error) });
+    const isGone = sessionId !== undefined && isRefusal(error) && (await ask.conversations.isMissing(sessionId).catch(() => false));
+    await giveUp(message, intent, { error: text, isGone });
     return text;
   };
 

@@ -2,23 +2,30 @@
 import { tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { bindRequestBudget } from '../../../../lib/request-budget';
+import { isRefusal } from '../../../../lib/write-or-find';
 import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
-import { failureCode } from '../clients/model/failure-code';
 import { withWorkspacePath } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { IntentCapture } from './intent-scope';
 import { placeOf } from './model/file-place';
 import type { OutboxEntry } from './model/outbox-entry';
+import type { PromptAttachment } from './model/prompt-attachment';
 import { readPromptReply } from './model/prompt-reply';
 import { createRequireNetwork } from './require-network';
 import { promptTexts } from './texts';
 
+/** Somebody keeps it until the prompt comes, and may forget it. */
+const liesElsewhere = (attachment: PromptAttachment) => !['phone', 'prompt'].includes(placeOf(attachment) ?? '');
+
+/** No credits, too long. */
+const OTHER_REASONS: readonly unknown[] = [402, 413];
+
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
 type Deliver = (prompt: OutboxEntry, intent: IntentCapture, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
-export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 'outbox' | 'reach'>): Deliver {
+export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 'conversations' | 'outbox' | 'reach'>): Deliver {
   const { calls, domains, read, submit } = core;
   const requireNetwork = createRequireNetwork(core, ask);
 
@@ -42,10 +49,11 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
       }, budget);
     };
     const reply = intent.take(
-      await post().catch((error: unknown) => {
-        // How a file is called that somebody has forgotten is their own affair; a session that is gone has a name.
-        const isForgotten = fieldsOf(error)['status'] === 404 && failureCode(error) !== 'session.not_found';
-        if (!isForgotten || prompt.attachments === undefined) throw error;
+      await post().catch(async (error: unknown) => {
+        // How it is refused that a file is forgotten is everybody's own affair.
+        const mayLackFiles =
+          prompt.attachments?.some(liesElsewhere) && isRefusal(error) && !OTHER_REASONS.includes(fieldsOf(error)['status']);
+        if (!mayLackFiles || (await ask.conversations.isMissing(sessionId).catch(() => false))) throw error;
         // The computer has nothing of this prompt yet, so the names may be new ones.
         return post(true);
       }),

@@ -29,7 +29,7 @@ interface Latest {
 
 export function createFirstMessages(
   core: Core,
-  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'reach' | 'prompts', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'conversations' | 'reach' | 'prompts', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
   const { prompt, ui } = domains;

@@ -3,6 +3,7 @@ import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob, type Job } from '../../../../lib/job';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
+import { isRefusal } from '../../../../lib/write-or-find';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -18,7 +19,7 @@ import type { Intents, OnFailure } from './intents';
 import { pendingOf } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import { PENDING_ID } from './model/pending-first-message';
-import { isNowhere, promptState, type PromptState } from './model/prompt-life';
+import { promptState, type PromptState } from './model/prompt-life';
 import { promptFailure, promptTexts } from './texts';
 
 interface Query extends Job {
@@ -72,7 +73,7 @@ export function createQueryDelivery(
       const hasBegun = prompt.creationArgs !== undefined && trace === 'absent' && typeof session?.historyCursor === 'string';
       return { sessionId, state: hasBegun ? 'settled' : promptState(prompt, { trace, isFresh: true, run }) };
     } catch (error) {
-      if (!isNowhere(caught(error))) throw error;
+      if (!isRefusal(caught(error)) || !(await ask.conversations.isMissing(sessionId))) throw error;
       return { sessionId, state: 'open', isGone: true };
     }
   };

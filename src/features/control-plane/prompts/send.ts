@@ -36,7 +36,7 @@ const unaligned = { timeout: 'alignmentTimeout', account_changed: 'alignmentOwne
 
 export function createSend(
   core: Core,
-  ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach' | 'workHistory', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'outbox' | 'computer' | 'conversations' | 'reach' | 'workHistory', 'conversations' | 'readiness'>,
   { act }: Pick<Intents, 'act'>,
 ) {
   const { deps, domains, read, submit } = core;

@@ -3,16 +3,18 @@ import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isName, isText, present } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
+import { isRefusal } from '../../../../lib/write-or-find';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { createIsMissing } from './is-missing';
 import { createListReads } from './list-reads';
 import { forgetSession } from './model/deleted-session';
 import { asMessagesPage, hasReceivedProjection, seedCachedSession } from './model/saved-page';
 import { parseSessionModelRef } from './model/state/listed-metadata';
 import { createOlderPages } from './older-pages';
-import { createPageReads, isDeleted } from './page-reads';
+import { createPageReads } from './page-reads';
 import { createReadAgain } from './read-again';
 import { createReadReport } from './report-read';
 import { createSavedSessions } from './saved-sessions';
@@ -41,8 +43,10 @@ export function createConversations(
   const older = createOlderPages(core, ask, saved, (id) => {
     again.noteRead(id, false);
   });
+  const isMissing = createIsMissing(core, ask);
   const refreshConversation = createPageReads(core, ask, {
     saved,
+    isMissing,
     persistList,
     report,
     onRead: again.noteRead,
@@ -117,6 +121,7 @@ export function createConversations(
     ...lists,
     ...older,
     refreshConversation,
+    isMissing,
     primeSessionFromCache,
     readAgain: again.readAgain,
     /** Reads the open session if that has failed so far, or something was missed of it. */
@@ -173,13 +178,13 @@ export function createConversations(
 
     /** Answers whether the list is up to date after it. */
     async deleteSession(id: string): Promise<boolean> {
-      const gone = (error: unknown) => {
-        if (!isDeleted(error)) throw error;
-        return true;
-      };
-      const look = () => ask.computer.read((calls) => calls.getAgentSessionDetail(id)).then(() => undefined, gone);
-      // Another device was faster, or the first answer was lost.
-      await ask.computer.write<unknown>((calls) => calls.deleteSession(id).catch(gone), look);
+      const look = async () => (await isMissing(id)) || undefined;
+      try {
+        await ask.computer.write<unknown>((calls) => calls.deleteSession(id), look);
+      } catch (error) {
+        // Another device was faster, or the first answer was lost.
+        if (!isRefusal(error) || !(await isMissing(id).catch(() => false))) throw error;
+      }
       await ask.outbox.releaseSession(id);
       ask.later.workHistory.forgetWork(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,

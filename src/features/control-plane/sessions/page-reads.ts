@@ -5,8 +5,8 @@ import { entryOf } from '../../../../lib/records';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
+import { isRefusal } from '../../../../lib/write-or-find';
 import type { ReadingCalls } from '../clients/computer';
-import { failureCode } from '../clients/model/failure-code';
 import { patiently } from '../clients/model/patiently';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { Core, Reading } from '../runtime/core';
@@ -23,9 +23,6 @@ import { directoryOf } from './model/state/conversation';
 import type { ReportRead } from './report-read';
 import type { SavedSessions } from './saved-sessions';
 import { whileListening } from './told-meanwhile';
-
-/** Whether the computer no longer has the session. */
-export const isDeleted = (error: unknown) => fieldsOf(error)['status'] === 404 && failureCode(error) === 'session.not_found';
 
 const optional = <Value>(read: Promise<Value>): Promise<Value | undefined> => read.catch(() => undefined);
 
@@ -50,6 +47,7 @@ async function readPages(
 
 interface PageReadsDeps {
   readonly saved: SavedSessions;
+  readonly isMissing: (sessionId: string) => Promise<boolean>;
   /** Its row says what was read. */
   readonly persistList: () => Promise<void>;
   readonly report: ReportRead;
@@ -59,7 +57,11 @@ interface PageReadsDeps {
   readonly onPages: (sessionId: string) => void;
 }
 
-export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, persistList, report, onRead, onPages }: PageReadsDeps) {
+export function createPageReads(
+  core: Core,
+  ask: Ask<'computer' | 'sync'>,
+  { saved, isMissing, persistList, report, onRead, onPages }: PageReadsDeps,
+) {
   const { calls, clock, domains, read, submit, reading } = core;
   const { conversations, interaction, sessions, mobileSync, ui } = domains;
   /** By the reads that they belong to, and by session. */
@@ -161,7 +163,8 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     } catch (error) {
       if (!job.isCurrent()) return false;
       onRead(sessionId, false);
-      if (isKnown && isDeleted(error)) await submit(forgetSession(domains, sessionId, job.isCurrent));
+      if (isKnown && isRefusal(error) && (await isMissing(sessionId).catch(() => false)))
+        await submit(forgetSession(domains, sessionId, job.isCurrent));
       else report(job, error, fallback);
       return false;
     }

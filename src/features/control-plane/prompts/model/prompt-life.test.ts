@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { isRefusal } from '../../../../../lib/write-or-find';
 import type { PromptTrace } from '../../sessions/model/projection/canonical-view';
 import type { OutboxEntry } from './outbox-entry';
-import { isNowhere, promptState, type PromptState } from './prompt-life';
+import { promptState, type PromptState } from './prompt-life';
 
 const nothing = {};
 const first = { creationArgs: { workspace: '/w' } };
@@ -28,9 +28,4 @@ it('takes an answer for a refusal only when another try would be none the wiser'
   const statuses = [400, 401, 402, 404, 408, 413, 422, 429, 500, 502];
   expect(statuses.filter((status) => isRefusal({ status }))).toEqual([400, 402, 404, 413, 422]);
   expect(isRefusal(new Error('offline'))).toBe(false);
-});
-
-it('believes only the computer that something is nowhere', () => {
-  const answers = ['{"error":{"code":"session.not_found"}}', '{"error":"mobile.route_not_allowed"}', '<html>', '{"code":"http_404"}'];
-  expect(answers.map((body) => isNowhere({ status: 404, body }))).toEqual([true, false, false, false]);
 });

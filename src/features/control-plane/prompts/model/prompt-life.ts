@@ -9,8 +9,6 @@
 //   unclear  only the computer can tell: it is asked, and nothing is sent
 //   open     the computer surely has nothing: it never left, was refused, was never heard of or is lost. The user may send it again; of a
 //            first message the text goes back to where it was written
-import { fieldsOf } from '../../../../../lib/json';
-import { failureCode } from '../../clients/model/failure-code';
 import type { PromptTrace } from '../../sessions/model/projection/canonical-view';
 import type { OutboxEntry } from './outbox-entry';
 
@@ -36,11 +34,4 @@ export function promptState(
   if (trace === 'absent' && isFresh && isForgotten) return 'open';
   if (ack !== undefined) return ack.status === 'acceptance_unknown' ? 'unclear' : 'waits';
   return creationArgs === undefined ? 'open' : 'unclear';
-}
-
-/** Whether the computer itself says that it knows nothing of what was asked for. Whoever stands in between has no name for that. */
-export function isNowhere(error: unknown): boolean {
-  const { status } = fieldsOf(error);
-  const code = failureCode(error);
-  return (status === 404 || status === 405) && code !== undefined && code !== 'mobile.route_not_allowed' && !code.startsWith('http_');
 }
