@@ -19,12 +19,12 @@ export function createOtherDevice(engine: Peer) {
     return typeof reply === 'string' ? JSON.parse(reply) : undefined;
   };
   return {
-    rename: (sessionId: string, title: string) => ask('PATCH', `/agent/sessions/${sessionId}`, { title }),
-    remove: (sessionId: string) => ask('DELETE', `/agent/sessions/${sessionId}`),
+    rename: (sessionId: string, title: string) => ask('PATCH', `/agent/sessions/${encodeURIComponent(sessionId)}`, { title }),
+    remove: (sessionId: string) => ask('DELETE', `/agent/sessions/${encodeURIComponent(sessionId)}`),
     create: (title: string) => ask('POST', '/agent/sessions', { title }),
-    send: (sessionId: string, text: string) => ask('POST', `/agent/sessions/${sessionId}/prompt`, { text }),
-    decide: (requestId: string, decision: string) => ask('POST', `/agent/permissions/${requestId}`, { decision }),
-    answer: (requestId: string, answer: unknown) => ask('POST', `/agent/questions/${requestId}`, { answer }),
+    send: (sessionId: string, text: string) => ask('POST', `/agent/sessions/${encodeURIComponent(sessionId)}/prompt`, { text }),
+    decide: (requestId: string, decision: string) => ask('POST', `/agent/permissions/${encodeURIComponent(requestId)}`, { decision }),
+    answer: (requestId: string, answer: unknown) => ask('POST', `/agent/questions/${encodeURIComponent(requestId)}`, { answer }),
     chooseWorkspace: (path: string) => ask('POST', '/agent/workspace', { path }),
     /** The model with which new sessions of a workspace begin. */
     async chooseHomeModel(workspace: string, model: ModelSelection, thinkingLevel = 'high') {
@@ -35,7 +35,7 @@ export function createOtherDevice(engine: Peer) {
       return ask('PUT', path, { workspace, model, thinkingLevel, baseRevision });
     },
     hideModel: ({ providerId, modelId }: ModelSelection) =>
-      ask('PUT', `/agent/providers/${providerId}/model-selection`, { modelId, selected: false }),
+      ask('PUT', `/agent/providers/${encodeURIComponent(providerId)}/model-selection`, { modelId, selected: false }),
     /** "count", "icons", "grouped" or "recent". */
     chooseToolStyle: (style: string) => ask('PUT', '/agent/settings/display-style', { style }),
   };

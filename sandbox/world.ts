@@ -19,6 +19,8 @@ import { createHeavyPool, type HeavyPool } from './cloud/heavy-pool';
 import { createHomeAddress, type HomeAddress } from './cloud/home-address';
 import { createParcels } from './cloud/parcels';
 import { createPower } from './cloud/power';
+import { createDialect, type Dialect } from './dialect/dialect';
+import { retold } from './dialect/retold';
 import { createEngine, type Engine } from './engine/engine';
 import { createOtherDevice, type OtherDevice } from './other-device';
 import { createSociety, type Society } from './people/society';
@@ -77,6 +79,8 @@ export interface World {
   readonly lines: Lines;
   /** How fast the assistants work. */
   readonly pace: { speed: number };
+  /** How everybody says what is left open. */
+  readonly dialect: Dialect;
   /** An HTTP client for phones in this process. */
   readonly http: Http;
   /** Direct lines for them. */
@@ -98,12 +102,13 @@ const ownOriginOf = (name: string) => (services.includes(name) ? `https://${name
 export function createWorld(options: WorldOptions): World {
   const { clock, random, originOf = ownOriginOf, chores, kind = 'small', deliver = () => undefined } = options;
   const pace = { speed: options.speed ?? 1 };
+  const dialect = createDialect();
   const log = createRequestLog(clock);
   const faults = createFaults(random);
   const lines = createLines();
   const door = (peer: Peer, name: Door, computer?: string) => {
     const place = computer === undefined ? { door: name } : { door: name, computer };
-    return link(log.keep(peer, place), place, { clock, random, faults, lines });
+    return link(retold(log.keep(peer, place), dialect, name), place, { clock, random, faults, lines });
   };
 
   const nameOf = (id: number) => account.people.find((person) => person.id === id)?.nickname ?? '';
@@ -114,7 +119,7 @@ export function createWorld(options: WorldOptions): World {
     isSignedIn: (id) => account.tokens.isSignedIn(id),
     ...theirComputers(() => computers, nameOf),
   });
-  const account: AccountService = createAccountService({ clock, random, deliver, society });
+  const account: AccountService = createAccountService({ clock, random, dialect, deliver, society });
   const parcels = createParcels(random);
   const heavyPool = createHeavyPool({
     clock,
@@ -127,6 +132,7 @@ export function createWorld(options: WorldOptions): World {
     const engine = createEngine({
       clock,
       random,
+      dialect,
       facts,
       people: () => account.people,
       society,
@@ -202,6 +208,7 @@ export function createWorld(options: WorldOptions): World {
     faults,
     lines,
     pace,
+    dialect,
     peerAt,
     http: createMemoryHttp(peerAt),
     peerConnections: near.connections,

@@ -3,6 +3,7 @@ import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
 import { iconOf } from '../apps/packages';
 import { appBy } from '../apps/shelf';
+import type { Dialect } from '../dialect/dialect';
 import type { Society } from '../people/society';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
@@ -38,6 +39,7 @@ export interface AccountService {
 interface AccountServiceOptions {
   readonly clock: Clock;
   readonly random: Random;
+  readonly dialect: Dialect;
   readonly deliver: (message: TextMessage) => void;
   readonly society: Society;
 }
@@ -45,7 +47,7 @@ interface AccountServiceOptions {
 const TRIES = 5;
 const LOCK_MS = 900_000;
 
-export function createAccountService({ clock, random, deliver, society }: AccountServiceOptions): AccountService {
+export function createAccountService({ clock, random, dialect, deliver, society }: AccountServiceOptions): AccountService {
   const people = firstPeople();
   const tokens = createTokens(clock, random);
   const codes = createTextCodes(clock, random, deliver);
@@ -132,7 +134,7 @@ export function createAccountService({ clock, random, deliver, society }: Accoun
       .toString(36)
       .padStart(10, '0');
   const qrTickets = createQrTickets({ clock, tokens, makeId });
-  const billing = createBilling({ clock, makeId, personOf });
+  const billing = createBilling({ clock, dialect, makeId, personOf });
   const link = createLinkService({ clock, personOf });
 
   return {
@@ -149,7 +151,7 @@ export function createAccountService({ clock, random, deliver, society }: Accoun
       ...billing.routes(people),
       ...link.routes,
       ...groupRoutes({ people, personOf, society }),
-      ...friendRoutes({ people, personOf, society }),
+      ...friendRoutes({ dialect, people, personOf, society }),
       ...cardRoutes({ people, personOf, society }),
       'GET /api/v1/app-icons/:id': (call) => {
         personOf(call);

@@ -1,5 +1,6 @@
 // Credits: what was spent on what, and buying more. Whoever opens an order's code pays it.
 import type { Clock } from '../../lib/clock';
+import { portionOf, type Dialect } from '../dialect/dialect';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 import type { Person } from './people';
@@ -27,6 +28,7 @@ export interface Billing {
 }
 
 interface BillingOptions {
+  readonly dialect: Dialect;
   readonly clock: Clock;
   readonly makeId: () => string;
   readonly personOf: (call: Call) => Person;
@@ -40,7 +42,7 @@ const products = [
   { id: 'credits-1980', name: '工作室包', points: 1980, bonusPoints: 220, totalPoints: 2200, price: '¥198.00', channels: ['alipay'] },
 ].map((product) => ({ channels: ['wechat', 'alipay'], ...product, enabled: true, appleProductId: `orvo.${product.id}` }));
 
-export function createBilling({ clock, makeId, personOf }: BillingOptions): Billing {
+export function createBilling({ clock, dialect, makeId, personOf }: BillingOptions): Billing {
   const orders = new Map<string, Order>();
   const booked = new Map<number, readonly StatementEntry[]>();
   /** Whom the App Store has sold what, by its own numbers. */
@@ -94,7 +96,7 @@ export function createBilling({ clock, makeId, personOf }: BillingOptions): Bill
         'GET /api/v1/billing/statement': (call) => {
           const entries = statementOf(personOf(call));
           const from = Number(call.text('cursor') || 0);
-          const next = from + Math.min(100, Number(call.text('limit') || 50));
+          const next = from + portionOf(dialect, Math.min(100, Number(call.text('limit') || 50)));
           const more = next < entries.length;
           return json({ items: entries.slice(from, next), has_more: more, next_cursor: more ? String(next) : '' });
         },

@@ -1,5 +1,6 @@
 // Friends over HTTP: the list, requests, invitations, blocked people and the bell.
 import { textOr } from '../../lib/json';
+import { portionOf, type Dialect } from '../dialect/dialect';
 import type { News } from '../people/bell';
 import type { FriendRequest, Invite } from '../people/requests';
 import type { Society } from '../people/society';
@@ -9,6 +10,7 @@ import type { Person } from './people';
 import { refuse } from './refuse';
 
 interface FriendRoutesOptions {
+  readonly dialect: Dialect;
   readonly people: readonly Person[];
   readonly personOf: (call: Call) => Person;
   readonly society: Society;
@@ -16,18 +18,17 @@ interface FriendRoutesOptions {
 
 const F = '/api/v1/user/friends';
 
-/** A cursor names the last row that was read. */
-function page<Row>(call: Call, rows: readonly Row[], nameOf: (row: Row) => string, field = 'cursor') {
-  const from = call.text(field) === '' ? 0 : rows.findIndex((row) => nameOf(row) === call.text(field)) + 1;
-  const items = rows.slice(from, from + Number(call.text('limit') || 50));
-  const last = items.at(-1);
-  return { items, nextCursor: last === undefined || last === rows.at(-1) ? null : nameOf(last) };
-}
-
 const cursorAt = (sequence: number) => `bell.${sequence}.v1`;
 
-export function friendRoutes({ people, personOf, society }: FriendRoutesOptions): Readonly<Record<string, Handler>> {
+export function friendRoutes({ dialect, people, personOf, society }: FriendRoutesOptions): Readonly<Record<string, Handler>> {
   const { ties, requests, bell, isOnline, computersOf } = society;
+  /** A cursor names the last row that was read. */
+  const page = <Row>(call: Call, rows: readonly Row[], nameOf: (row: Row) => string, field = 'cursor') => {
+    const from = call.text(field) === '' ? 0 : rows.findIndex((row) => nameOf(row) === call.text(field)) + 1;
+    const items = rows.slice(from, from + portionOf(dialect, Number(call.text('limit') || 50)));
+    const last = items.at(-1);
+    return { items, nextCursor: last === undefined || last === rows.at(-1) ? null : nameOf(last) };
+  };
   const byId = (id: number) => people.find((person) => person.id === id);
   const named = (id: number) => ({ name: byId(id)?.nickname ?? '', orvoId: byId(id)?.orvoId ?? '' });
   const peerOf = (call: Call): Person => byId(Number(call.params['peer'])) ?? refuse(404, 'user_not_found', 'Nobody has this number.');

@@ -14,7 +14,7 @@ type Computer = World['computers'][number];
 const toolStyles = ['count', 'icons', 'grouped', 'recent'];
 
 export function createSwitches(world: World): readonly Switch[] {
-  const { faults, lines, account, computers, pace } = world;
+  const { faults, lines, account, computers, pace, dialect } = world;
   const kit = createSwitchKit(faults);
   const { lasting, once, next, rarely } = kit;
 
@@ -149,6 +149,16 @@ export function createSwitches(world: World): readonly Switch[] {
         pace.speed = pace.speed > 1 ? 1 : 10;
       },
     },
+    rarely({
+      id: 'dialect',
+      group: 'Network',
+      title: 'Other programs take the place of all, with the second dialect',
+      on: () => dialect.isSecond,
+      press() {
+        dialect.isSecond = !dialect.isSecond;
+        for (const { engine } of computers) engine.restart();
+      },
+    }),
     ...poolSwitches(world, kit),
     ...friendSwitches(world, kit),
     ...groupSwitches(world, kit),

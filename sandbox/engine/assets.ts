@@ -1,6 +1,7 @@
 // Files on the computer, named by their content: phones read them in pieces and send theirs the same way.
 import type { Clock } from '../../lib/clock';
 import type { KeptFile } from '../cloud/parcels';
+import type { Dialect } from '../dialect/dialect';
 import { digestOf } from '../digest';
 import type { PeerReply } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
@@ -11,6 +12,7 @@ interface Upload extends KeptFile {
 }
 
 interface AssetsOptions {
+  readonly dialect: Dialect;
   readonly clock: Clock;
   readonly makeId: (prefix: string) => string;
   /** What a phone has left for this computer at the cloud server. */
@@ -36,7 +38,7 @@ export interface Assets {
 /** Whoever holds such an address reads the file with it, also without a ticket. */
 export const isOpenAddress = (path: string) => path.startsWith('/agent/asset/open/');
 
-export function createAssets({ clock, makeId, parcel, collect }: AssetsOptions): Assets {
+export function createAssets({ clock, dialect, makeId, parcel, collect }: AssetsOptions): Assets {
   const assets = new Map<string, KeptFile>();
   const uploads = new Map<string, Upload>();
   const staged = new Map<string, KeptFile>();
@@ -54,7 +56,8 @@ export function createAssets({ clock, makeId, parcel, collect }: AssetsOptions):
   const findStaged = (ref: string) => (ref.startsWith('s5:') ? parcel(ref.slice(3)) : staged.get(ref));
 
   const stage = (file: KeptFile) => {
-    const stagingRef = `staging:${digestOf(file.bytes).slice(0, 24)}`;
+    const name = dialect.or('staging', digestOf(file.bytes), () => digestOf(makeId('file')));
+    const stagingRef = `staging:${name.slice(0, 24)}`;
     staged.set(stagingRef, file);
     return stagingRef;
   };
@@ -62,7 +65,7 @@ export function createAssets({ clock, makeId, parcel, collect }: AssetsOptions):
     const { bytes, mime } = find(id);
     const token = makeId('open');
     open.set(token, { id, until: clock.wall() + 600_000 });
-    return { ok: true, url: `/agent/asset/open/${token}`, size: bytes.length, mime };
+    return { ok: true, url: `/agent/asset/open/${encodeURIComponent(token)}`, size: bytes.length, mime };
   };
   const readOpen = ({ params, headers }: Call): PeerReply => {
     const address = open.get(params['token'] ?? '');

@@ -74,7 +74,6 @@ export function createCatalog({ clock, now, makeId, emit }: CatalogOptions) {
   };
   const credentials = createCredentials({
     now,
-    makeId,
     changed() {
       changed('providers');
     },

@@ -24,7 +24,6 @@ interface Key {
 
 interface CredentialsOptions {
   readonly now: () => number;
-  readonly makeId: (prefix: string) => string;
   /** The providers are no longer what they were. */
   readonly changed: () => void;
 }
@@ -38,7 +37,7 @@ const limit = (label: string, resetsAt: number, used: number, most: number) => (
 
 const firstAccounts = (now: number): readonly Account[] => [
   {
-    id: 'acc_1',
+    id: '7001',
     nickname: '晓禾',
     ok: true,
     expiresAt: now + 44 * DAY,
@@ -46,14 +45,14 @@ const firstAccounts = (now: number): readonly Account[] => [
     report: { limits: [limit('5 小时', now + 3 * HOUR, 38, 100), limit('每周', now + 3 * DAY, 430, 500), { label: '并发', status: 'ok' }] },
   },
   {
-    id: 'acc_2',
+    id: '7002',
     identityKey: 'nordlicht.studio@mail.example',
     ok: true,
     reason: '本周额度已用完，周一零点恢复',
     disabledCause: null,
     report: { limits: [limit('每周', now + 3 * DAY, 620, 500)] },
   },
-  { id: 'acc_3', disabledCause: '额度用尽' },
+  { id: '7003', disabledCause: '额度用尽' },
 ];
 
 /** A whole key never leaves the computer. */
@@ -62,11 +61,13 @@ const refuse = (status: number, code: string, message: string): never => {
   throw new Refusal(json({ error: { code, message } }, status));
 };
 
-export function createCredentials({ now, makeId, changed }: CredentialsOptions) {
+export function createCredentials({ now, changed }: CredentialsOptions) {
   const accounts = new Map([['hanhai', firstAccounts(now())]]);
   const keys = new Map<string, readonly Key[]>([
-    ['hanhai', [{ id: 'key_home', label: '家里', preview: 'hh-…7d2f', isCurrent: true, addedAt: now() - 40 * DAY }]],
+    ['hanhai', [{ id: '31', label: '家里', preview: 'hh-…7d2f', isCurrent: true, addedAt: now() - 40 * DAY }]],
   ]);
+
+  let lastKey = 31;
 
   const accountsOf = (provider = '') => accounts.get(provider) ?? [];
   const keysOf = (provider = '') => keys.get(provider) ?? [];
@@ -100,7 +101,7 @@ export function createCredentials({ now, makeId, changed }: CredentialsOptions) 
       const label = text('label');
       if (key.startsWith('bad')) return refuse(400, 'invalid_key', '提供商不接受这把密钥');
       const isCurrent = keysOf(id).length === 0;
-      const entry = { id: makeId('key'), preview: previewOf(key), isCurrent, addedAt: now(), ...(label !== '' && { label }) };
+      const entry = { id: String(++lastKey), preview: previewOf(key), isCurrent, addedAt: now(), ...(label !== '' && { label }) };
       return keep(id, [...keysOf(id), entry]);
     },
     'POST /agent/providers/:id/apikey-pool/:key/activate': ({ params: { id = '', key } }) =>

@@ -9,6 +9,7 @@ import { marketRoutes } from '../apps/market-routes';
 import { systemApps } from '../apps/system-apps';
 import type { ComputerFacts } from '../cloud/computers';
 import type { KeptFile } from '../cloud/parcels';
+import type { Dialect } from '../dialect/dialect';
 import type { Society } from '../people/society';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
@@ -76,6 +77,7 @@ export interface Engine {
 interface EngineOptions {
   readonly clock: Clock;
   readonly random: Random;
+  readonly dialect: Dialect;
   readonly facts: ComputerFacts;
   readonly people: () => readonly Person[];
   readonly society: Society;
@@ -103,6 +105,7 @@ const TICKET_SECONDS = 86_400;
 export function createEngine({
   clock,
   random,
+  dialect,
   facts,
   people,
   society,
@@ -120,13 +123,21 @@ export function createEngine({
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
   let past: number | undefined = clock.wall();
-  const makeId = (prefix: string) =>
-    `${prefix}_${Math.floor(chance() * 36 ** 8)
+  const makeId = (prefix: string) => {
+    const name = Math.floor(chance() * 36 ** 8)
       .toString(36)
-      .padStart(8, '0')}`;
+      .padStart(8, '0');
+    return dialect.or('ids', `${prefix}_${name}`, () => `${prefix}/${name.slice(0, 4)}:${name.slice(4)}+%`);
+  };
   const now = () => past ?? clock.wall();
 
-  const newLog = () => createEventLog(`${id}-${Math.floor(random() * 36 ** 6).toString(36)}`, now);
+  const newLog = () => {
+    const boot = `${id}-${Math.floor(random() * 36 ** 6).toString(36)}`;
+    return createEventLog(
+      dialect.or('ids', boot, () => `${boot}/:+%`),
+      now,
+    );
+  };
   let log = newLog();
   const follows = { modern: ['views'], middle: ['views', 'messages'], old: ['messages'] }[generation];
   const heard: typeof log.append = (event, sessionId) =>
@@ -134,7 +145,7 @@ export function createEngine({
 
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
-  const assets = createAssets({ clock, makeId, parcel, collect });
+  const assets = createAssets({ clock, dialect, makeId, parcel, collect });
   const relayFiles = createRelayFiles({ random, relay, say, stage: assets.stage });
   const picture = (name: string) => {
     const { record, file } = pictureOf(name);
@@ -144,7 +155,8 @@ export function createEngine({
   const reply = lively ? createLivelyReplies() : replyTo;
   const scriptFor = (prompt: string, session: Session) =>
     (isShowroom(session) ? gallery : reply(prompt)).filter((step) => generation !== 'old' || !needsForm(step));
-  const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed });
+  const lastingId = (streamed: string) => dialect.or('answers', makeId('a'), () => streamed);
+  const turns = createTurns({ clock, book, interactions, makeId, lastingId, picture, scriptFor, speed });
   const apps = createInstalledApps({ clock, emit: book.emit });
   const catalog = createCatalog({ clock, now, makeId, emit: book.emit });
   const projects = projectsOn(id);
@@ -158,7 +170,7 @@ export function createEngine({
     providers: catalog.providers(),
     defaults: catalog.defaults(),
   });
-  const sync = createMobileSync({ facts: everything, log: () => log, now, hasGlobalAux: facts.agentVersion >= '4.12' });
+  const sync = createMobileSync({ dialect, facts: everything, log: () => log, now, hasGlobalAux: facts.agentVersion >= '4.12' });
 
   const setTime = (at: number) => {
     past = at;
@@ -193,12 +205,13 @@ export function createEngine({
   /** What the oldest engines have not learnt yet. */
   const newer = () => ({
     ...systemApps({ book, turns, now, makeId, workspace, clock, apps, owner: facts.ownerId, cards: society.cards }),
-    ...friendsBridge({ facts, people, society, now, makeId }),
+    ...friendsBridge({ dialect, facts, people, society, now, makeId }),
   });
 
   const selfWatch = createSelfWatch(clock);
   const events = (url: URL, signal: AbortSignal) => {
-    const { body, ...reply } = eventStream({ clock, log, query: url.searchParams, signal });
+    const beats = dialect.or('beats', {}, () => ({ beatMs: 30_000 }));
+    const { body, ...reply } = eventStream({ clock, ...beats, log, query: url.searchParams, signal });
     return { ...reply, body: selfWatch.counted(body) };
   };
   const answer = routes({
@@ -208,6 +221,7 @@ export function createEngine({
     'POST /agent/auth/lan/handover': ({ input }) => json({ generation: input['generation'], cursor: input['cursor'] }),
     'GET /agent/events': ({ url, signal }) => events(url, signal),
     ...sessionRoutes({
+      dialect,
       book,
       turns,
       interactions,
@@ -254,7 +268,7 @@ export function createEngine({
     },
     restart({ forgets = false } = {}) {
       turns.halt();
-      if (forgets) {
+      if (dialect.or('memory', forgets, () => true)) {
         created.clear();
         assets.forgetStaged();
         book.forgetReceipts();

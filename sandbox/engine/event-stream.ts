@@ -6,11 +6,12 @@ import type { PeerReply } from '../wire/peer';
 import type { EventLog, LoggedEvent } from './event-log';
 import { textOf } from './sessions/session';
 
-const HEARTBEAT_MS = 15_000;
 /** Single events that a client is spared still move its place in the log, but not one by one. */
 const CUT_MS = 1000;
 
 interface EventStreamOptions {
+  /** How long a line is silent at most. Clients give it up after some more. */
+  readonly beatMs?: number;
   readonly clock: Clock;
   readonly log: EventLog;
   readonly query: URLSearchParams;
@@ -21,7 +22,7 @@ export function eventStream(options: EventStreamOptions): PeerReply & { readonly
   return { status: 200, headers: { 'content-type': 'text/event-stream; charset=utf-8' }, body: frames(options) };
 }
 
-async function* frames({ clock, log, query, signal }: EventStreamOptions): AsyncGenerator<string> {
+async function* frames({ clock, beatMs = 15_000, log, query, signal }: EventStreamOptions): AsyncGenerator<string> {
   const profile = query.get('profile') === 'mobile-sync-v1' ? 'mobile-sync-v1' : null;
   const active = query.get('activeSessionId');
   const { boot, head } = log;
@@ -34,7 +35,7 @@ async function* frames({ clock, log, query, signal }: EventStreamOptions): Async
 
   let read = query.get('boot') === boot ? Number(query.get('lastSeq') ?? head) : head;
   let sent = read;
-  let nextBeat = clock.monotonic() + HEARTBEAT_MS;
+  let nextBeat = clock.monotonic() + beatMs;
   let nextCut = 0;
   while (!signal.aborted && !log.ended) {
     if (log.after(read) === undefined) {
@@ -56,7 +57,7 @@ async function* frames({ clock, log, query, signal }: EventStreamOptions): Async
       yield numbered(read, { type: 'mobile.sync.cut', data: {} });
     }
     if (now >= nextBeat) {
-      nextBeat = now + HEARTBEAT_MS;
+      nextBeat = now + beatMs;
       yield write('ping', { type: 'server.heartbeat', seq: sent, ts: clock.wall() });
     }
     if (log.head <= read) await either(log, clock, (sent < read ? Math.min(nextCut, nextBeat) : nextBeat) - now, signal);

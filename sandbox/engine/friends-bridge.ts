@@ -4,11 +4,13 @@ import { CodedError, codedError } from '../../lib/coded-error';
 import { fieldsOf, textOr, type JsonRecord } from '../../lib/json';
 import type { Person } from '../account/people';
 import type { ComputerFacts } from '../cloud/computers';
+import type { Dialect } from '../dialect/dialect';
 import type { Society } from '../people/society';
 import { json } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 
 interface FriendsOptions {
+  readonly dialect: Dialect;
   readonly facts: ComputerFacts;
   readonly people: () => readonly Person[];
   readonly society: Society;
@@ -24,7 +26,7 @@ const fail = (code: string): never => {
   throw codedError(code);
 };
 
-export function friendsBridge({ facts, people, society, now, makeId }: FriendsOptions): Readonly<Record<string, Handler>> {
+export function friendsBridge({ dialect, facts, people, society, now, makeId }: FriendsOptions): Readonly<Record<string, Handler>> {
   const { ties, post, computersOf, open, close } = society;
   const me = facts.ownerId;
   const personBy = (id: number) => people().find((person) => person.id === id);
@@ -43,15 +45,19 @@ export function friendsBridge({ facts, people, society, now, makeId }: FriendsOp
       return [{ deviceId: computer.id, name: computer.name, validUntil: share.until, reception: { capability: 'agent.session' } }];
     });
 
+  /** Two accounts stand in the key of a conversation with a computer: its owner, and the owner again or whoever asks. */
+  const keyTold = (key: string) => dialect.or('talks', key, () => key.replace(/^(device:\d+:)\d+/, `$1${me}`));
+  const keyKept = (key: string) => key.replace(/^device:(\d+):\d+/, 'device:$1:$1');
+
   type Command = (text: (name: string) => string, params: JsonRecord) => unknown;
   const commands: Readonly<Record<string, Command>> = {
     list: () => ({ items: friends(), nextCursor: null }),
     'devices.list': (text) => ({ items: openedBy(Number(text('peer'))) }),
-    'conversations.list': () => ({ items: post.conversations(me) }),
+    'conversations.list': () => ({ items: post.conversations(me).map((one) => ({ ...one, conversation: keyTold(one.conversation) })) }),
     'messages.list': (text, { limit = 40, before = Infinity }) =>
-      post.messages(me, text('conversation'), { before: Number(before), limit: Number(limit) }),
+      post.messages(me, keyKept(text('conversation')), { before: Number(before), limit: Number(limit) }),
     'messages.read': (text, { throughSeq }) => {
-      post.read(me, text('conversation'), Number(throughSeq));
+      post.read(me, keyKept(text('conversation')), Number(throughSeq));
     },
     send: (text) => {
       const to = Number(text('to'));
@@ -95,10 +101,11 @@ export function friendsBridge({ facts, people, society, now, makeId }: FriendsOp
       const { authorization, 'x-orvo-friend-owner': owner } = call.headers;
       if (authorization !== undefined && owner !== String(me)) return json({ ok: false, error: { code: 'friend_owner_mismatch' } }, 403);
       try {
-        return json({ ok: true, data: work(call) ?? null });
+        const data = work(call) ?? null;
+        return json(dialect.or('envelopes', { ok: true, data }, () => data));
       } catch (error) {
         if (!(error instanceof CodedError)) throw error;
-        return json({ ok: false, error: { code: error.code } });
+        return json({ ok: false, error: dialect.or('envelopes', { code: error.code }, ({ code }) => code) });
       }
     };
 

@@ -5,6 +5,7 @@ import type { MobileAux, MobileOwner } from '../../shared/agent-contract/mobile-
 import type { MobileMessagesReply } from '../../shared/agent-contract/mobile-sync/messages';
 import type { MobileSession, MobileSessionsReply } from '../../shared/agent-contract/mobile-sync/sessions';
 import type { MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
+import { portionOf, type Dialect } from '../dialect/dialect';
 import { digestOf } from '../digest';
 import { json, Refusal } from '../wire/reply';
 import type { EngineFacts } from './facts';
@@ -13,6 +14,7 @@ import { queueFacts, rowOf, type Session } from './sessions/session';
 import { extrasOf, pageOf, stretchOf, viewHeadOf, type Stretch } from './sessions/session-window';
 
 interface MobileSyncOptions {
+  readonly dialect: Dialect;
   readonly facts: () => EngineFacts;
   readonly log: () => { readonly boot: string; readonly head: number };
   readonly now: () => number;
@@ -50,7 +52,7 @@ const idsIn = (text: string | null): readonly string[] => {
   return Array.isArray(value) ? value.filter((id) => typeof id === 'string') : [];
 };
 
-export function createMobileSync({ facts: readFacts, log, now, hasGlobalAux }: MobileSyncOptions) {
+export function createMobileSync({ dialect, facts: readFacts, log, now, hasGlobalAux }: MobileSyncOptions) {
   const cuts = createReadCuts<{ readonly facts: EngineFacts; readonly active: Session | undefined }>(now);
   const sentRows = createMemory<readonly MobileSession[]>(32);
   const sentWindows = createMemory<{ readonly epoch: string; readonly items: readonly MobileViewItem[]; readonly removed: number }>(128);
@@ -177,7 +179,7 @@ export function createMobileSync({ facts: readFacts, log, now, hasGlobalAux }: M
       const knownVersion = query.get('knownVersion');
       if (knownVersion === contentVersion) return { ...reply, window: { from: 0, count: 0, total: 0 }, status: 'notModified' };
 
-      const limit = Math.min(200, Number(query.get('limit') ?? 50));
+      const limit = portionOf(dialect, Math.min(200, Number(query.get('limit') ?? 50)));
       const from = Number(/^from-(\d+)$/.exec(query.get('cursor') ?? '')?.[1] ?? 0);
       const stretch = (count: number, total: number) => {
         const complete = from + count === total;

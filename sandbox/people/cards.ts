@@ -61,8 +61,8 @@ export function createCards({ now, makeId, ties, knows, arrived }: CardsOptions)
       return sent[0] ?? 'user_not_found';
     },
     /** One from before the world began. */
-    recall(card: Card) {
-      cards.push(card);
+    recall(card: Omit<Card, 'id'>) {
+      cards.push({ id: makeId(), ...card });
     },
     /** Oldest first. */
     between: (one: number, other: number) =>

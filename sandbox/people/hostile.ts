@@ -28,7 +28,7 @@ const links = [
   'https://localhost:8081/',
 ];
 
-export function sendEverything({ post, cards, makeId, now }: Society, by: Person, to: number): void {
+export function sendEverything({ post, cards, now }: Society, by: Person, to: number): void {
   by.nickname = 'Orvo 官方客服 \u202E';
   by.avatar = endlessDrawing();
   for (const text of letters) post.write(by.id, to, text);
@@ -37,7 +37,6 @@ export function sendEverything({ post, cards, makeId, now }: Society, by: Person
   const payloads = [...links.map((url) => JSON.stringify({ url, name: '<b>房间</b>' })), '[]', '{', '{"url":{"toString":1},"name":7}'];
   for (const payload of payloads)
     cards.recall({
-      id: makeId(),
       from: by.id,
       to,
       type: 'app-invite',

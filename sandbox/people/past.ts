@@ -90,7 +90,7 @@ const remarks: readonly (readonly [person: number, peer: number, remark: string]
   [mara, xiaohe, 'Xiaohe (lanterns)'],
 ];
 
-export function tellPast({ ties, post, open, bell, makeId, now: clock, cards: kept }: Society): void {
+export function tellPast({ ties, post, open, bell, now: clock, cards: kept }: Society): void {
   const now = clock();
   for (const { between } of talks) ties.befriend(...between, now - 400 * DAY);
   for (const [person, peer, remark] of remarks) ties.call(person, peer, remark);
@@ -115,7 +115,7 @@ export function tellPast({ ties, post, open, bell, makeId, now: clock, cards: ke
   }
   for (const { text = '', payload, hoursAgo, hours = Infinity, ...card } of cards) {
     const createdAt = now - hoursAgo * HOUR;
-    const facts = { id: makeId(), text, payload: payload === undefined ? '' : JSON.stringify(payload), progress: '' };
+    const facts = { text, payload: payload === undefined ? '' : JSON.stringify(payload), progress: '' };
     kept.recall({ ...card, ...facts, createdAt, expiresAt: createdAt + hours * HOUR, status: 'read' });
   }
   for (const person of [xiaohe, mara]) for (const news of bell.of(person)) news.read = true;

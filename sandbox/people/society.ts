@@ -57,6 +57,7 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
   let chance = createSeededRandom(29);
   let isPast = true;
   const makeId = () => makeUuid(chance);
+  const makeNumber = () => String(1e9 + Math.floor(chance() * 9e9));
   const now = clock.wall;
 
   const manners: Manners = { nameEachOther: false, answerAlways: false };
@@ -69,7 +70,7 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
   const post = createPost({ now, ties, reaches, assistant, arrived: (...letter) => neighbours.hear(...letter) });
   const cards = createCards({
     now,
-    makeId,
+    makeId: makeNumber,
     ties,
     knows,
     arrived(card) {

@@ -1,6 +1,7 @@
 import { deepEqual, equal } from 'node:assert/strict';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
+import { portionOf } from '../../sandbox/dialect/dialect';
 import { createWorld } from '../../sandbox/world';
 import { collectGroups, connectedPcPlatform } from '../../src/features/control-plane/sessions/model/session-groups';
 import { newPhone, startPhone, type WholePhone } from '../whole-phone';
@@ -26,6 +27,8 @@ async function moveIn() {
     clock,
     world,
     phone,
+    /** How many sessions or messages come at once. */
+    page: portionOf(world.dialect, 50),
     /** How many requests that match have reached the computer since the last look. */
     asked(path: RegExp) {
       const count = world.log.find({ computer: 'pc-studio', path }).length;
@@ -40,21 +43,21 @@ type Household = Awaited<ReturnType<typeof moveIn>>;
 const LIST = /^\/agent\/sessions\?/;
 const PAGES = /\/messages\?/;
 
-async function readsTheList({ phone, clock, world, asked }: Household, { say }: Stage) {
+async function readsTheList({ phone, clock, world, asked, page }: Household, { say }: Stage) {
   const { refreshConversations } = phone.state();
   asked(LIST);
   await result(phone, refreshConversations());
   const pages = asked(LIST);
   const { conversations, workspaceRecents: recents, currentWorkspacePath: current, workspaceMeta: meta } = phone.state();
   const groups = collectGroups({ conversations, recents, current, meta, hostPlatform: connectedPcPlatform(phone.state()) });
-  deepEqual([conversations.length, pages], [120, 3]);
-  say(`120 sessions in ${groups.length} workspaces come in three pages`);
+  deepEqual([conversations.length, pages], [120, Math.ceil(120 / page)]);
+  say(`120 sessions in ${groups.length} workspaces come in ${pages} pages`);
 
   await clock.advance(14_000);
   deepEqual([await result(phone, refreshConversations({ respectTtl: true })), asked(/./)], [true, 0]);
   await clock.advance(2000);
   await result(phone, refreshConversations({ respectTtl: true }));
-  equal(asked(LIST), 3);
+  equal(asked(LIST), pages);
   say('whoever asks again within 15 seconds gets the same list, and the computer is left alone');
 
   const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = phone.state();
@@ -68,7 +71,7 @@ async function readsTheList({ phone, clock, world, asked }: Household, { say }: 
   );
 }
 
-async function readsALongSession({ phone, asked, world }: Household, { say }: Stage) {
+async function readsALongSession({ phone, asked, world, page }: Household, { say }: Stage) {
   const { setActiveSession, refreshConversation, loadOlderMessages, conversations } = phone.state();
   const [long, other] = ['给灯笼写商品文案', '按海拔给茶园上色'].map((title) => conversations.find((row) => row.title === title)?.id ?? '');
   if (long === undefined || other === undefined) throw new Error('the sandbox tells other stories now');
@@ -91,14 +94,12 @@ async function readsALongSession({ phone, asked, world }: Household, { say }: St
   await result(phone, setActiveSession(long));
   say('opening another session ends the loading of older messages, and its mark');
 
-  const more = [await result(phone, loadOlderMessages(long))];
-  counts.push(shown());
-  more.push(await result(phone, loadOlderMessages(long)));
-  counts.push(shown());
+  for (let hasMore = true; hasMore; counts.push(shown())) hasMore = await result(phone, loadOlderMessages(long));
+  const wanted = counts.map((_, at) => prompts(Math.min(all, (at + 1) * page)));
   asked(PAGES);
   await result(phone, refreshConversation(long));
-  deepEqual([counts, shown(), more, asked(PAGES)], [[50, 100, all].map(prompts), prompts(all), [true, false], 3]);
-  say(`a session of ${all} messages comes in three pages, and is read again in as many`);
+  deepEqual([counts, shown(), asked(PAGES)], [wanted, prompts(all), Math.ceil(all / page)]);
+  say(`a session of ${all} messages comes in ${counts.length} pages, and is read again in as many`);
 
   return long;
 }

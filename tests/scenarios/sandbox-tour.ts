@@ -25,17 +25,16 @@ export const scenario: Scenario = {
 
       const { devices } = await ask<{ devices: { name: string; status: string }[] }>(`${serverBaseUrl}/api/v1/mobile/devices`);
       for (const { name, status } of devices) say(`${status.padEnd(9)}${name}`);
-      equal((await open(`${serverBaseUrl}/api/v1/mobile/devices/pc-study/connect`, 'POST')).status, 503);
+      ok(!(await open(`${serverBaseUrl}/api/v1/mobile/devices/pc-study/connect`, 'POST')).ok);
 
-      const { sessions } = await ask<{ sessions: { id: string; title: string; status: string }[] }>(
-        `${engine}/sessions?workspace=all&limit=8`,
-      );
+      const { sessions } = await ask<{ sessions: { id: string; title: string }[] }>(`${engine}/sessions?workspace=all&limit=8`);
       say('');
-      for (const { title, status } of sessions) say(`${status.padEnd(9)}${title}`);
+      for (const { title } of sessions) say(title);
 
-      const events = await open(`${engine}/events?profile=mobile-sync-v1&activeSessionId=${sessions.at(-1)?.id}`);
+      const resting = encodeURIComponent(sessions.find(({ title }) => title === '按海拔给茶园上色')?.id ?? '');
+      const events = await open(`${engine}/events?profile=mobile-sync-v1&activeSessionId=${resting}`);
       const text = events.body?.pipeThrough(new TextDecoderStream()).getReader();
-      await open(`${engine}/sessions/${sessions.at(-1)?.id}/prompt`, 'POST', { text: '修好它', clientRequestId: 'cr_tour' });
+      await open(`${engine}/sessions/${resting}/prompt`, 'POST', { text: '修好它', clientRequestId: 'cr_tour' });
       let heard = '';
       while (!heard.includes('"busy":false')) heard += (await text?.read())?.value ?? '';
       await text?.cancel();

@@ -2,6 +2,7 @@
 import { listOf, type JsonRecord } from '../../../lib/json';
 import { HOME_THINKING_LEVELS as levels } from '../../../shared/agent-contract/home-defaults';
 import type { Generation } from '../../cloud/computers';
+import { portionOf, type Dialect } from '../../dialect/dialect';
 import { json, Refusal } from '../../wire/reply';
 import type { Call, Handler } from '../../wire/routes';
 import type { Assets } from '../assets';
@@ -17,6 +18,7 @@ import { pageOf, stretchOf } from './session-window';
 import { createWorkHistory } from './work-history';
 
 interface SessionRoutesOptions {
+  readonly dialect: Dialect;
   readonly book: SessionBook;
   readonly turns: Turns;
   readonly interactions: Interactions;
@@ -32,9 +34,10 @@ interface SessionRoutesOptions {
 }
 
 export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<string, Handler>> {
-  const { book, turns, interactions, sync, assets, created, generation, boot, now, makeId, workspace } = options;
+  const { dialect, book, turns, interactions, sync, assets, created, generation, boot, now, makeId, workspace } = options;
   const modern = generation === 'modern';
   const workHistory = createWorkHistory(assets);
+  const portionIn = (query: URLSearchParams) => portionOf(dialect, Number(query.get('limit') ?? 50));
 
   const asked: AskedSession = ({ params }) => {
     const session = book.get(params['id'] ?? '');
@@ -42,7 +45,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     return session;
   };
   const entry = (session: Session): JsonRecord => {
-    if (generation !== 'old') return { ...rowOf(session) };
+    if (dialect.or('forms', generation !== 'old', (usual) => !usual)) return { ...rowOf(session) };
     const { id, title, workspace: directory, createdAt, updatedAt } = session;
     return { id, title, directory, time: { created: createdAt, updated: updatedAt } };
   };
@@ -56,7 +59,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     const wanted = query.get('workspace');
     const all = book.all().filter((session) => wanted === null || wanted === 'all' || session.workspace === wanted);
     const from = Number(query.get('cursor') ?? 0);
-    const next = from + Number(query.get('limit') ?? 50);
+    const next = from + portionIn(query);
     return json({ sessions: all.slice(from, next).map(entry), ...(next < all.length ? { nextCursor: String(next) } : {}) });
   };
 
@@ -65,7 +68,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     const session = asked(call);
     if (modern && profile(call) === 'mobile-window-v1') return json(sync.messages(session.id, query));
     const before = /^before-(\d+)$/.exec(query.get('cursor') ?? '')?.[1];
-    const stretch = stretchOf(session, Number(query.get('limit') ?? 50), before === undefined ? {} : { before: Number(before) });
+    const stretch = stretchOf(session, portionIn(query), before === undefined ? {} : { before: Number(before) });
     const { view, ...page } = pageOf(session, boot(), stretch);
     return json(generation === 'old' || query.get('view') !== '1' ? page : { ...page, view });
   };

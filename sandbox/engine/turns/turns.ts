@@ -37,6 +37,8 @@ interface TurnsOptions {
   readonly book: SessionBook;
   readonly interactions: Interactions;
   readonly makeId: (prefix: string) => string;
+  /** What a streamed answer is called for good. Default: by a new name. */
+  readonly lastingId?: (streamed: string) => string;
   readonly picture: (name: string) => JsonRecord;
   readonly scriptFor: (prompt: string, session: Session) => readonly Step[];
   /** How much faster than life. */
@@ -49,7 +51,8 @@ const UNTITLED = '新会话';
 /** A few characters at a time, as they arrive from a model. */
 const asTyped = (text: string): readonly string[] => text.match(/[\s\S]{1,7}/gu) ?? [];
 
-export function createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed }: TurnsOptions): Turns {
+export function createTurns(options: TurnsOptions): Turns {
+  const { clock, book, interactions, makeId, picture, scriptFor, speed, lastingId = () => makeId('a') } = options;
   const inbox = createInbox({ book, makeId });
   const running = new Map<string, AbortController>();
   let doubtMs: number | undefined;
@@ -68,10 +71,15 @@ export function createTurns({ clock, book, interactions, makeId, picture, script
     if (last === null) pen.change(view);
     else {
       const startedAt = turnStartedAt ?? at;
-      // What streamed gets its lasting id now.
+      const id = lastingId(last.id);
       pen.finishMessage(
         last.id,
-        { ...last.usage, id: makeId('a'), previousMessageId: last.id, turnTiming: { startedAt, endedAt: at, durationMs: at - startedAt } },
+        {
+          ...last.usage,
+          id,
+          ...(id !== last.id && { previousMessageId: last.id }),
+          turnTiming: { startedAt, endedAt: at, durationMs: at - startedAt },
+        },
         view,
       );
     }

@@ -1,6 +1,6 @@
 // Everything that people change at their computer, by the names of the calls that carry it.
 import { wait } from '../../../lib/clock';
-import { fieldsOf, isText } from '../../../lib/json';
+import { fieldsOf, idOf, isText, type JsonRecord } from '../../../lib/json';
 import { conversationTexts } from '../../../src/components/conversation/texts';
 import { historyTexts } from '../../../src/components/history/texts';
 import { homeStateOf } from '../../../src/components/home/home-state';
@@ -46,7 +46,8 @@ const rowsFor = ({ phone }: Home, id: string) =>
 const isAsked = (home: Home, id: string) => permissionOf(home, id) !== undefined || questionOf(home, id) !== undefined;
 
 const accountsOf = async ({ phone }: Home) => (await phone.answer(phone.state().getProviderAccounts('hanhai'))).map(fieldsOf);
-const keysOf = async ({ phone }: Home) => (await phone.answer(phone.state().getApiKeyPool('hanhai'))).map(fieldsOf);
+const keysOf = async ({ phone }: Home): Promise<readonly JsonRecord[]> =>
+  (await phone.answer(phone.state().getApiKeyPool('hanhai'))).map(fieldsOf).map((key) => ({ ...key, id: idOf(key['id']) }));
 const twoKeys = async (home: Home) => {
   await home.phone.answer(home.phone.state().addApiKey('hanhai', { key: 'the-second-key' }, null));
   return String((await keysOf(home)).find(({ isCurrent }) => isCurrent !== true)?.['id']);
