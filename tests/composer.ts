@@ -47,6 +47,7 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     told,
     quotes,
     user,
+    isPaid: () => bringing.progress.getState().isPaid,
     isPlacing: () => context !== null && drafts.arrivals.isExpected(context, 'files'),
     /** As the page of the session does it. */
     send: (partly = false) =>

@@ -34,13 +34,13 @@ const linkCalls = ({ log }: World) => log.find({ path: '/link/v1/' }).filter(({ 
 /** 1.5 MB go over the relay; the next 1.5 MB are dropped after three pieces and go on through the pool. */
 async function sendOverRelay({ say }: Stage) {
   const { clock, world, phone, session } = await behindRelay();
-  const { picking, editor, taken, told, inBox, quotes, send } = openComposer(phone, session);
+  const { picking, editor, taken, told, inBox, quotes, isPaid, send } = openComposer(phone, session);
   await clock.advance(500);
   const { manners } = world.account.relay;
   const before = manners.left;
   taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: sampleBytes(1_500_000) }]);
   await phone.finish(picking.pick('document', false));
-  deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf'], 1_500_000]);
+  deepEqual([told, inBox(), before - manners.left, isPaid()], [[], ['一.pdf'], 1_500_000, false]);
   say(`1.5 MB go over the relay: ${manners.left} bytes are left today`);
 
   const stop = world.faults.add({ door: 'channel', path: '/relay-attachment', silent: true });
@@ -49,7 +49,7 @@ async function sendOverRelay({ say }: Stage) {
   taken.push([{ name: '二.pdf', mime: 'application/pdf', bytes: sampleBytes(1_600_000, 9) }]);
   await phone.finish(picking.pick('document', false));
   stop();
-  deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf', '二.pdf'], 1_500_000]);
+  deepEqual([told, inBox(), before - manners.left, isPaid()], [[], ['一.pdf', '二.pdf'], 1_500_000, true]);
   equal(world.heavyPool.money.bills(204_811).length, 1);
   say(`the line breaks: the allowance is given back, then the pool carries on (asked ${quotes.length} times)`);
   // What is there already needs no allowance any more.
@@ -60,6 +60,35 @@ async function sendOverRelay({ say }: Stage) {
   await clock.advance(3000);
   deepEqual([told, inBox()], [[], []]);
   phone.host.dispose();
+}
+
+/** The computer's program starts anew between the upload and the send, which is made on the relay or at home. */
+async function forgetMeanwhile({ say }: Stage) {
+  for (const isAtHome of [false, true]) {
+    const { clock, world, computer, phone, session } = await behindRelay();
+    const { picking, editor, taken, told, inBox, send } = openComposer(phone, session);
+    await clock.advance(500);
+    taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: sampleBytes(900_000) }]);
+    await phone.finish(picking.pick('document', false));
+    computer.engine.restart({ forgets: true });
+    if (isAtHome) {
+      world.faults.clear();
+      computer.terrain.route = 'direct';
+      computer.direct.cut();
+    }
+    await clock.advance(40_000);
+    editor.write('看', 1);
+    await phone.finish(send());
+    await clock.advance(10_000);
+    const parts = phone.state().activeSessionRows.findLast((row) => row.kind === 'user')?.parts ?? [];
+    deepEqual(
+      [told, inBox(), parts.map((part) => (part.type === 'file' ? part.file.assetId : part.type))],
+      [[], [], ['text', sha256Hex(sampleBytes(900_000))]],
+    );
+    equal(world.heavyPool.money.bills(204_811).length, 0);
+    phone.host.dispose();
+  }
+  say('a computer that has forgotten a file gets it once more, over the relay or at home, and nobody pays');
 }
 
 /** A grant lasts ten minutes; the upload begins before it is renewed and ends afterwards. */
@@ -248,6 +277,7 @@ export const scenario: Scenario = {
   about: 'sends and opens files against the relay’s allowance, and holds the line to the link service',
   async run(stage) {
     await sendOverRelay(stage);
+    await forgetMeanwhile(stage);
     await renewMeanwhile(stage);
     await openOriginals(stage);
     await holdLine(stage);

@@ -213,6 +213,18 @@ it('a computer that has started anew gets the files of a prompt once more', asyn
   expect(taken.filter(({ text }) => text === 'see')).toHaveLength(1);
 });
 
+it('a cloud that has forgotten a photo holds up no message', async () => {
+  const { taken, pick, send, write, phone, clock, world, inBox, told, shown } = await arrive('cellar');
+  taken.push([picture('a.heic')]);
+  await pick('library', false);
+  const answer = { status: 404, headers: { 'content-type': 'application/json' }, body: '{"error":{"code":"staging.not_found"}}' };
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, answer });
+  write('see');
+  await phone.finish(send());
+  await clock.advance(5000);
+  expect([inBox(), told, shown()?.length]).toEqual([[], [], 2]);
+});
+
 it.each<[photo: Place, document: Place]>([
   ['cellar', 'home'],
   ['hotel', 'home'],

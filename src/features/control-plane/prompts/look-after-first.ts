@@ -45,14 +45,15 @@ export function lookAfterFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 
         (await ask.outbox.entries())
           .filter(isOpen)
           .flatMap((entry) => (entry.scope === undefined ? [] : pendingOf(entry, entry.scope, promptTexts.restored)))
-          .sort((a, b) => b.since - a.since);
+          .sort((a, b) => a.since - b.since);
       for (const message of await open())
         if (message.sessionId === undefined && isCurrent()) await giveUp(message, { isCurrent }, { error: promptTexts.neverArrived });
-      const [newest, ...others] = await open();
+      const inSessions = await open();
+      const newest = inSessions.at(-1);
       if (newest === undefined || !isCurrent()) return;
       await submit([prompt.restore(newest, isCurrent)]);
       if (isHealthy(read()))
-        for (const { sessionId = PENDING_ID, clientRequestId: id } of [newest, ...others])
+        for (const { sessionId = PENDING_ID, clientRequestId: id } of inSessions)
           await ask.prompts.queryUnknownPrompt(sessionId, id, () => undefined);
       if (isCurrent()) lookLater();
     } catch {

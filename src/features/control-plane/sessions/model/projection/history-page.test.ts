@@ -83,6 +83,16 @@ describe('what the phone missed while it was away', () => {
   ])('%s', (_name, after, state) => {
     expect(stateOf(after)).toEqual(state);
   });
+
+  it('how far a running subagent has come, unless the line has told more', () => {
+    const half = { ...running, toolCount: 2, lastText: 'found 4' };
+    const whole = { ...running, toolCount: 3, lastText: 'found 4, two of them fit' };
+    const readIn = (state: SessionProjection, subagent: object) =>
+      applyHistoryPage(state, { subagents: [subagent], view: view(2, true, message('a', 1)) }, NOW);
+    const away = readIn(readIn(before, half), whole);
+    expect(away.subagents.get('sub')).toMatchObject(whole);
+    expect(readIn(away, half).subagents.get('sub')).toMatchObject(whole);
+  });
 });
 
 it('shows once what the phone heard live and reads again, and nothing less', () => {
