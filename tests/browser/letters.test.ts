@@ -50,11 +50,18 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   await button(page, '重试连接').click();
   await line('.*，2 条未读$').click();
   for (const text of ['还没写完', '行，周末我送过去。', '一封信', '一张卡片']) await said(text).waitFor();
+  // So soon after the last time it would count as a double tap.
+  await page.waitForTimeout(400);
   await button(page, '返回').click();
   await line('[^，]*，[^，]*$').click();
   await field(page).fill('给下次打开的');
   await page.reload();
   await expect.poll(() => field(page).inputValue()).toBe('给下次打开的');
+
+  here().world.account.tokens.revoke(xiaohe);
+  await page.reload();
+  await button(page, '去登录').click();
+  await page.getByRole('textbox', { name: '手机号' }).waitFor();
 });
 
 it('has each word once on both phones, whichever of the two computers sleeps', { timeout: 90_000 }, async () => {

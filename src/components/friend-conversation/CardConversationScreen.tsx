@@ -67,6 +67,8 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
   const [wishes, setWishes] = useState<ShareWishes>({ duration: 'permanent', phone: '' });
   const { hasLetters, person } = talk;
   const isPerson = to.kind === 'person';
+  // While the user's own computer is away, whoever owns the other one reads what is written here.
+  const isToAgent = !isPerson && talk.way === 'letters';
   const close = () => {
     open(null);
   };
@@ -94,7 +96,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
         <TalkHead
           peer={peer}
           isComputer={!isPerson}
-          state={isPerson ? stateOf(hasLetters && isSealed, peer) : texts.withAgent}
+          state={isToAgent ? texts.withAgent : stateOf(hasLetters && isSealed, peer)}
           isReading={talk.isRefreshing}
           isBusy={isEnding}
           onBack={back}
@@ -114,7 +116,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
           <WriteRow
             writing={talk.writing}
             isAboveKeyboard={keyboardOpen}
-            placeholder={isPerson ? texts.toPerson : texts.toAgent}
+            placeholder={isToAgent ? texts.toAgent : texts.toPerson}
             onSend={async (text) => {
               // Nobody carries cards between the user and their own computer.
               if (talk.isOwn && !hasLetters) throw tellUser(texts.unreadable);

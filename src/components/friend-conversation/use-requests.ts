@@ -3,7 +3,7 @@ import { isAbort } from '../../../lib/coded-error';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
-import { makeKey as keyOf } from '../../features/friends/make-key';
+import { makeKey } from '../../features/friends/make-key';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { isShareable } from '../../features/friends/model/share-devices';
 import { ownLettersSaying } from '../../features/friends/own-letters';
@@ -17,7 +17,7 @@ import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
 import { requestTexts as texts, talkTexts } from './texts';
 
-export const makeKey = (kind: string): string => keyOf(kind, { clock, random });
+const keyOf = (kind: string): string => makeKey(kind, { clock, random });
 
 interface Talking {
   readonly person: string;
@@ -41,7 +41,7 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
       find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
     });
   const ask = async () => {
-    const { id, key } = (open.current ??= { id: makeKey('req'), key: makeKey('mob-req') });
+    const { id, key } = (open.current ??= { id: keyOf('req'), key: keyOf('mob-req') });
     try {
       await write(key, encodeShareRequestCard({ id }));
       open.current = null;
@@ -99,7 +99,7 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
     },
     refuse(id: string) {
       const answer = async () => {
-        await write(makeKey('mob-deny'), encodeShareResultCard({ id, state: 'denied' }));
+        await write(keyOf('mob-deny'), encodeShareResultCard({ id, state: 'denied' }));
         await readAgain();
       };
       void press(id, answer, { failed: tell(talkTexts.failedAction) });

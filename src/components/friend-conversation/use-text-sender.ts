@@ -1,10 +1,12 @@
 import { useState } from 'react';
+import { makeKey } from '../../features/friends/make-key';
 import { readAccountCard } from '../../features/friends/model/account-card';
 import type { ConversationWith } from '../../features/friends/model/conversation-key';
 import { createTextSender } from '../../features/friends/send-text';
 import type { LastTry } from '../../features/friends/write-once';
+import { clock } from '../../platform/clock';
+import { random } from '../../platform/random';
 import { useCore } from '../shell/app-core';
-import { makeKey } from './use-requests';
 
 export function useTextSender(to: ConversationWith, lastTry: LastTry) {
   const { store } = useCore();
@@ -17,7 +19,7 @@ export function useTextSender(to: ConversationWith, lastTry: LastTry) {
       sendCard: (person, text, find) => now().writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
       readCards: async (person) =>
         (await now().askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
-      makeKey: () => makeKey('mob'),
+      makeKey: () => makeKey('mob', { clock, random }),
       lastTry,
     });
   });
