@@ -20,6 +20,8 @@ import { slowDown } from './browser';
 
 const OWNER = 'ann on pc1';
 const CHANGED = 3;
+/** Lists, questions, and the session that was open. */
+const WANTED = 8;
 
 const changesOf = (facts: number, turn: number) =>
   // Text grows while it streams.
@@ -68,10 +70,9 @@ async function countBytes({ size, report }: Measuring) {
     .slice(0, CHANGED)
     .reduce((sum, entry) => sum + entry.bytes, 0);
   report({ figure: 'bytes digested, beside the changed facts', ours: bytes.digested, peer: changed, goal: 1 });
-  // The index and the manifest name every fact.
-  report({ figure: 'bytes written, beside the changed facts', ours: bytes.written, peer: changed, goal: 2 });
-  // Both are read before, as another page of the app may have committed, and after.
-  report({ figure: 'bytes read, beside the changed facts', ours: bytes.read, peer: changed, goal: 2.5 });
+  report({ figure: 'bytes written, beside the changed facts', ours: bytes.written, peer: changed, goal: 1.1 });
+  // The manifest, which names every fact, is read before: another page of the app may have committed.
+  report({ figure: 'bytes read, beside the changed facts', ours: bytes.read, peer: changed, goal: 1.5 });
 }
 
 async function besideSqlite({ size, report }: Measuring) {
@@ -120,10 +121,11 @@ async function besideIndexedDb({ size, report }: Measuring) {
     report({ figure: 'IndexedDB: a commit, beside one bare write of its facts', ours: ours.ms, peer: oneStep.ms });
     report({ figure: 'IndexedDB: its longest block, beside the same two steps bare', ours: ours.block, peer: twoSteps.block, goal: 2 });
 
-    const loads = `measureLoad(${size(150, 10)}, ${size(7, 1)})`;
+    const loads = `measureLoad(${size(150, 10)}, ${WANTED}, ${size(25, 1)})`;
     const load = (await page.evaluate(loads)) as Awaited<ReturnType<typeof commitPage.measureLoad>>;
-    report({ figure: 'IndexedDB: reading and proving all, beside bare reading', ours: load.ours.ms, peer: load.bare.ms, goal: 6 });
-    report({ figure: 'IndexedDB: its longest block, beside bare reading', ours: load.ours.block, peer: load.bare.block, goal: 2 });
+    const figure = `IndexedDB: reading and proving the ${WANTED} that a start wants, beside bare reading of all`;
+    report({ figure, ours: load.ours.ms, peer: load.bare.ms, goal: 1 });
+    report({ figure: 'IndexedDB: its longest block, beside bare reading of all', ours: load.ours.block, peer: load.bare.block, goal: 1 });
   };
   try {
     await withProfile(`${modules.url}/tests/browser/pages/commit-page.html`, measure);
@@ -133,7 +135,7 @@ async function besideIndexedDb({ size, report }: Measuring) {
 }
 
 export const benchmark: Benchmark = {
-  about: 'Commits of 3 changed facts among 150 of 80 KB, and a start that reads all, beside the bare databases',
+  about: 'Commits of 3 changed facts among 150 of 80 KB, and a start that reads 8 of them, beside the bare databases',
   heavy: true,
   async run(measuring) {
     await countBytes(measuring);

@@ -63,7 +63,7 @@ export const savedStateContract: Contract<Reopen<ContentCache>> = {
     for (const id of turns.flatMap((turn) => [`0.${turn}`, `1.${turn}`])) await next.outbox.removeOutboxEntry(id);
   },
 
-  async 'refuses a damaged fact, whether it is asked for or not'(open) {
+  async 'refuses a damaged fact to whoever asks for it, and nothing else'(open) {
     const cache = await open();
     const { entries } = await start(cache).snapshots.commit('eve', [write('a', 'one'), write('b', 'two')]);
     const [{ storageKey } = { storageKey: '' }] = Object.values(entries);
@@ -72,7 +72,8 @@ export const savedStateContract: Contract<Reopen<ContentCache>> = {
     for (const damaged of [text.replace('one', 'onE'), text.slice(0, -1), undefined]) {
       if (damaged === undefined) await cache.deleteContentCache(storageKey);
       else await cache.writeContentCache(storageKey, damaged);
-      for (const load of [() => snapshots.loadCheckpoint('eve'), () => snapshots.load('eve', 'd', 'a')])
+      const wanted = [{ domain: 'd', key: 'a' }];
+      for (const load of [() => snapshots.loadCheckpointContents('eve', wanted), () => snapshots.load('eve', 'd', 'a')])
         same(String(await fails(load)), 'SnapshotIntegrityError: snapshot_reference_integrity');
     }
     same((await snapshots.load('eve', 'd', 'b'))?.data, 'two');

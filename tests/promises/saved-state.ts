@@ -13,8 +13,8 @@ import { createMemoryContentCache } from '../../src/platform/content-cache/memor
 import { createStorageProcess, type StorageProcess } from '../../src/platform/storage-faults';
 
 const OWNERS = ['ann on pc1', 'ann on pc2'];
-/** Small enough that facts are given up for room all the time. */
-const limits = { ...SNAPSHOT_LIMITS, entries: 6, bytes: 1500 };
+/** Small enough that facts are given up for room all the time, and manifests are written in both ways. */
+const limits = { ...SNAPSHOT_LIMITS, entries: 6, bytes: 1500, changes: 3 };
 
 /** One commit and one change of the outbox, begun together. */
 interface Step {

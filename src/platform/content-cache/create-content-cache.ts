@@ -1,5 +1,4 @@
 import { createKeyedQueue } from '../../../lib/serial-queue';
-import { utf8ByteLength } from '../../../lib/utf8';
 import type { Digest } from '../digest/port';
 import type { TextStore } from '../text-store/port';
 import type { ContentCache } from './port';
@@ -17,11 +16,6 @@ export function createContentCache(texts: TextStore, digest: Pick<Digest, 'text'
     async readContentCacheWithHash(key) {
       const value = await texts.get(key);
       return { value, digest: value === null ? null : await digest.text(value) };
-    },
-    async inspectContentCache(key, startLength) {
-      const text = await texts.get(key);
-      if (text === null) return null;
-      return { digest: await digest.text(text), bytes: utf8ByteLength(text), start: text.slice(0, startLength) };
     },
   };
 }

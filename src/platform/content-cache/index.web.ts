@@ -1,5 +1,4 @@
 import { digest } from '../digest';
-import { digestBeside } from '../digest/text-worker.web';
 import { browserDatabases, createBrowserTextStore } from '../text-store/indexed-db.web';
 import { createContentCache } from './create-content-cache';
 import type { ContentCache } from './port';
@@ -9,5 +8,4 @@ const DATABASE = 'content-cache';
 export const contentCache: ContentCache = {
   ...createContentCache(createBrowserTextStore(browserDatabases, DATABASE), digest),
   takeTurn: (name, work) => navigator.locks.request(`${DATABASE}.${name}`, work),
-  inspectContentCache: (key, startLength) => digestBeside({ place: [DATABASE, key], startLength }),
 };

@@ -20,13 +20,4 @@ export interface ContentCache {
    * when another page of the app asks for it.
    */
   takeTurn<T>(name: string, work: () => Promise<T>): Promise<T>;
-  /** What is needed to recognise a stored text, without its crossing to the script where the platform can do so. */
-  inspectContentCache(key: string, startLength: number): Promise<ContentCacheText | null>;
-}
-
-export interface ContentCacheText {
-  readonly digest: string;
-  /** Its length in UTF-8. */
-  readonly bytes: number;
-  readonly start: string;
 }

@@ -7,7 +7,7 @@ import { digestBeside } from './text-worker.web';
 const SHORT = 4096;
 
 export const digest: Digest = {
-  text: async (text) => (text.length <= SHORT ? sha256HexOfText(text) : ((await digestBeside({ text }))?.digest ?? '')),
+  text: async (text) => (text.length <= SHORT ? sha256HexOfText(text) : digestBeside(text)),
   async bytes(value) {
     const result = new Uint8Array(await crypto.subtle.digest('SHA-256', value as Uint8Array<ArrayBuffer>));
     return hexOf(result);

@@ -1,64 +1,23 @@
-// Digests large texts beside the page: turning one into bytes alone would hold it up for several frames. Stored texts are read
-// by the worker itself and never cross to the page.
+// Digests large texts beside the page: turning one into bytes alone would hold it up for several frames.
 import { codedError } from '../../../lib/coded-error';
 
-interface TextDigest {
-  readonly digest: string;
-  /** Its length in UTF-8. */
-  readonly bytes: number;
-  /** Its first characters, as many as were asked for. */
-  readonly start: string;
-}
-
-interface Question {
-  readonly text?: string;
-  /** The database and the key under which the text lies. */
-  readonly place?: readonly [database: string, key: string];
-  readonly startLength?: number;
-}
-
-/** As a text, since what a compiler makes of a function may need its surroundings. It never creates a database that is missing. */
+/** As a text, since what a compiler makes of a function may need its surroundings. */
 const source = `
 const encoder = new TextEncoder();
 // Taken by one text after the other, as a digest works on a copy: new room for each would cost more time than filling it.
 const room = new Uint8Array(1048576);
 const bytesOf = (text) =>
   text.length * 3 > room.length ? encoder.encode(text) : room.subarray(0, encoder.encodeInto(text, room).written);
-const opened = new Map();
-const settled = (request) => new Promise((resolve, reject) => {
-  request.onsuccess = () => resolve(request.result);
-  request.onerror = () => reject(request.error);
-});
-const open = async (name) => {
-  const request = indexedDB.open(name);
-  request.onupgradeneeded = () => request.transaction.abort();
-  const database = await settled(request);
-  database.onclose = () => opened.delete(name);
-  return database;
-};
-const read = async ([name, key]) => {
-  if (!opened.has(name)) opened.set(name, open(name));
+onmessage = async ({ data: [id, text] }) => {
   try {
-    return await settled((await opened.get(name)).transaction('texts').objectStore('texts').get(key));
-  } catch (error) {
-    opened.delete(name);
-    throw error;
-  }
-};
-onmessage = async ({ data: [id, { text, place, startLength = 0 }] }) => {
-  try {
-    const value = place ? await read(place) : text;
-    if (value === undefined) return postMessage([id, { answer: null }]);
-    const bytes = bytesOf(value);
-    const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-    const digest = Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('');
-    postMessage([id, { answer: { digest, bytes: bytes.length, start: value.slice(0, startLength) } }]);
+    const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytesOf(text)));
+    postMessage([id, { digest: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') }]);
   } catch (error) {
     postMessage([id, { error }]);
   }
 };`;
 
-type Reply = { readonly answer: TextDigest | null } | { readonly error: unknown };
+type Reply = { readonly digest: string } | { readonly error: unknown };
 
 const waiting = new Map<number, (reply: Reply) => void>();
 let worker: Worker | undefined;
@@ -79,12 +38,11 @@ function start(): Worker {
   return started;
 }
 
-/** Null when nothing lies at the place. */
-export async function digestBeside(question: Question): Promise<TextDigest | null> {
+export async function digestBeside(text: string): Promise<string> {
   const reply = await new Promise<Reply>((resolve) => {
     waiting.set(++count, resolve);
-    (worker ??= start()).postMessage([count, question]);
+    (worker ??= start()).postMessage([count, text]);
   });
   if ('error' in reply) throw reply.error;
-  return reply.answer;
+  return reply.digest;
 }

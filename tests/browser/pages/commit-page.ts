@@ -101,15 +101,16 @@ async function measureCommits(count: number, changed: number, rounds: number) {
   return takeTurns(rounds, ways, store.settledCleanup);
 }
 
-/** A start of the app: every fact is read and proven, beside a bare reading of as many rows. */
-async function measureLoad(count: number, rounds: number) {
+/** A start of the app: what it wants is read and proven, beside a bare reading of all that lies there. */
+async function measureLoad(count: number, wants: number, rounds: number) {
   const io = () => createSnapshotIO(contentCache);
   const start = () => createSnapshotCheckpointStore({ io: io(), clock, random: Math.random });
   const bare = openBare();
   await start().commit(OWNER, factsOf(count, 0));
   await bare.write(factsOf(count, 0).map(({ key, data }) => [key, JSON.stringify(data)]));
+  const wanted = factsOf(wants, 0).map(({ domain, key }) => ({ domain, key }));
   const keys = factsOf(count, 0).map(({ key }) => key);
-  return takeTurns(rounds, { ours: () => start().loadCheckpoint(OWNER), bare: () => bare.read(keys) });
+  return takeTurns(rounds, { ours: () => start().loadCheckpointContents(OWNER, wanted), bare: () => bare.read(keys) });
 }
 
 export const commitPage = { measureCommits, measureLoad };

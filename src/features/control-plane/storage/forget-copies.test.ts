@@ -6,7 +6,7 @@ import { createMemoryFiles } from '../../../platform/files/memory';
 import { createStorageProcess } from '../../../platform/storage-faults';
 import { forgetCopies } from './forget-copies';
 import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
-import { SNAPSHOT_INDEX_KEY } from './model/snapshot-format';
+import { manifestKeyOf } from './model/snapshot-format';
 import { createSnapshotCheckpointStore } from './snapshots/snapshot-checkpoint-store';
 import { createSnapshotIO } from './snapshots/snapshot-io';
 
@@ -23,7 +23,7 @@ it('keeps which computer was chosen, also when storage fails meanwhile', async (
   await start().save('me', domain, key, 'pc');
   await start().save('pc', 'sessions', 'list', []);
 
-  const fails = createStorageProcess((call) => (call.kind === 'read' && call.key === SNAPSHOT_INDEX_KEY ? 'fail' : undefined));
+  const fails = createStorageProcess((call) => (call.kind === 'read' && call.key === manifestKeyOf('me') ? 'fail' : undefined));
   await expect(forgetCopies(createMemoryContentCache(texts, fails), createMemoryFiles())).rejects.toThrow('storage_failed');
   expect(await choice()).toBe('pc');
 

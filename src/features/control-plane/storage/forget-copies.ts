@@ -4,21 +4,13 @@
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { Files } from '../../../platform/files/port';
 import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
-import { indexText, manifestKeyOf, parseIndex, SNAPSHOT_INDEX_KEY, type SnapshotRecords } from './model/snapshot-format';
-import { createSnapshotIO, type SnapshotIO } from './snapshots/snapshot-io';
+import { partIn } from './model/snapshot-format';
+import { coordinatorOf } from './snapshots/snapshot-coordinator';
+import { createSnapshotIO } from './snapshots/snapshot-io';
+import { createSnapshotReader } from './snapshots/snapshot-reader';
 
 const COPY =
-  /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.|app-icons$)/;
-
-async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
-  const index = await io.read(SNAPSHOT_INDEX_KEY);
-  try {
-    return new Map([...parseIndex(index)].filter(([, { domain }]) => domain === CHECKPOINT_SELECTIONS.deviceChoice.domain));
-  } catch {
-    // It is damaged: then the computer is chosen anew.
-    return new Map();
-  }
-}
+  /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-(?:manifest|index)\.v1|conv-list\.|session-page\.|agent-catalog\.|app-icons$)/;
 
 /** The pages of mini apps and where each was left; files that the computer has sent, until it knows that they are here. */
 const COPIED = ['apps', 'app-state', 'orvo-relay'];
@@ -36,10 +28,10 @@ export async function forgetCopies(cache: ContentCache, files: Files): Promise<v
   await forgetFiles(files);
   const io = createSnapshotIO(cache);
   await io.takeTurn(async () => {
-    const choices = await readChoices(io);
-    const kept = new Set([...choices.values()].flatMap(({ storageKey, ownerKey }) => [storageKey, manifestKeyOf(ownerKey)]));
-    const keys = await cache.listContentCacheKeys();
-    await Promise.all(keys.filter((key) => COPY.test(key) && !kept.has(key)).map(io.delete));
-    await io.write(SNAPSHOT_INDEX_KEY, indexText(choices));
+    const { keys, manifests } = await createSnapshotReader(io, coordinatorOf(io)).allManifests();
+    // Where it is damaged the computer is chosen anew.
+    const hasChoice = (owner: string) =>
+      Object.values(manifests.get(owner)?.entries ?? {}).some(({ domain }) => domain === CHECKPOINT_SELECTIONS.deviceChoice.domain);
+    await Promise.all(keys.filter((key) => COPY.test(key) && !hasChoice(partIn(key)?.owner ?? '')).map(io.delete));
   });
 }

@@ -1,10 +1,10 @@
 // The stored form of checkpoints: what lies under which key, and when a stored text may be trusted.
 //
-//   index      every fact of every owner that may still lie in storage
 //   manifest   one owner's checkpoint: a reference to each of its facts, and how far in the event stream it reaches
+//   changes    what has become of the manifest since it was written, so that a commit costs what it changes
 //   fact       one JSON value; never rewritten in place
 import { CodedError } from '../../../../../lib/coded-error';
-import { isRecord, isWhole, parseJson } from '../../../../../lib/json';
+import { fieldsOf, isRecord, isText, isWhole, parseJson } from '../../../../../lib/json';
 import type { JsonRecord, Unchecked } from '../../../../../lib/json';
 import { isSha256, sha256HexOfText } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
@@ -12,22 +12,26 @@ import { utf8ByteLength } from '../../../../../lib/utf8';
 const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
 const SNAPSHOT_CACHE_MAX_BYTES = 128 * 1024 * 1024;
 const SNAPSHOT_CACHE_MAX_ENTRIES = 512;
+/** Each commit writes them all, and the manifest once for so many. */
+const MANIFEST_MAX_CHANGES = 24;
 
 export interface SnapshotLimits {
-  /** The largest fact, index or manifest, in UTF-8 bytes. */
+  /** The largest fact or manifest, in UTF-8 bytes. */
   readonly text: number;
   /** What all facts of all owners may take together. */
   readonly bytes: number;
   readonly entries: number;
+  /** So many entries may have changed before the manifest is written anew. */
+  readonly changes: number;
 }
 
 export const SNAPSHOT_LIMITS: SnapshotLimits = {
   text: SNAPSHOT_MAX_BYTES,
   bytes: SNAPSHOT_CACHE_MAX_BYTES,
   entries: SNAPSHOT_CACHE_MAX_ENTRIES,
+  changes: MANIFEST_MAX_CHANGES,
 };
 
-export const SNAPSHOT_INDEX_KEY = 'orvo.mobile.snapshot-index.v1';
 const MANIFEST_PREFIX = 'orvo.mobile.snapshot-manifest.v1.';
 const FACT_PREFIX = 'orvo.mobile.snapshot.v1.';
 
@@ -82,14 +86,9 @@ export class SnapshotIntegrityError extends CodedError {
   }
 }
 
-const DAMAGED: readonly unknown[] = [
-  'snapshot_integrity',
-  'snapshot_index_integrity',
-  'snapshot_manifest_integrity',
-  'snapshot_reference_integrity',
-];
+const DAMAGED: readonly unknown[] = ['snapshot_integrity', 'snapshot_manifest_integrity'];
 
-/** What lies in storage is not what was written there. Another try finds the same. */
+/** A manifest is not what was written there. Another try finds the same. */
 export const isDamage = (error: unknown) => error instanceof SnapshotIntegrityError && DAMAGED.includes(error.code);
 
 const snapshotHash = sha256HexOfText;
@@ -100,6 +99,7 @@ export const controlSnapshotOwner = (ownerKey: string) => JSON.stringify([ownerK
 export const entryIdOf = ({ domain, key }: SnapshotSelection) => JSON.stringify([domain, key]);
 export const protectedEntryIdOf = (owner: string, { domain, key }: SnapshotSelection) => JSON.stringify([owner, domain, key]);
 export const manifestKeyOf = (ownerKey: string) => MANIFEST_PREFIX + snapshotHash(ownerKey);
+export const changesKeyOf = (ownerKey: string) => `${manifestKeyOf(ownerKey)}.changes`;
 export const factKeyOf = (ownerKey: string, generation: string, entryId: string) =>
   `${FACT_PREFIX}${snapshotHash(ownerKey)}.${generation}.${snapshotHash(entryId)}`;
 
@@ -119,14 +119,9 @@ export interface FactData {
   readonly bytes: number;
 }
 
-/** How a fact's text begins: with all that its reference says of it. */
-export function factHead(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number): string {
+export function encodeFact(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number, data: FactData): FactData {
   const names = `"ownerKey":${JSON.stringify(ownerKey)},"domain":${JSON.stringify(domain)},"key":${JSON.stringify(key)}`;
-  return `{"schema":1,${names},"savedAt":${savedAt},"data":`;
-}
-
-export function encodeFact(ownerKey: string, selection: SnapshotSelection, savedAt: number, data: FactData): FactData {
-  const head = factHead(ownerKey, selection, savedAt);
+  const head = `{"schema":1,${names},"savedAt":${savedAt},"data":`;
   return { text: `${head}${data.text}}`, bytes: utf8ByteLength(head) + data.bytes + 1 };
 }
 
@@ -141,11 +136,35 @@ export function parseFact(text: string, reference: SnapshotReference): SnapshotF
   return fact as unknown as SnapshotFact;
 }
 
+/** The text of what has changed. It belongs to the manifest of the generation `base`; beside any other it says nothing. */
+interface ManifestChanges extends Omit<SnapshotManifest, 'entries'> {
+  readonly base: string;
+  /** Null for what is gone. */
+  readonly entries: Readonly<Record<string, SnapshotReference | null>>;
+}
+
+/** What makes `next` of a manifest. */
+export function changesOf({ generation: base, entries }: SnapshotManifest, next: SnapshotManifest): ManifestChanges {
+  const ids = new Set([...Object.keys(entries), ...Object.keys(next.entries)]);
+  const changed = [...ids].filter((id) => !sameReference(entries[id], next.entries[id]));
+  return { ...next, base, entries: Object.fromEntries(changed.map((id) => [id, next.entries[id] ?? null])) };
+}
+
+function withChanges(manifest: JsonRecord, text: string | null): JsonRecord {
+  const { base, ...changes } = text === null ? {} : (parseRecord(text) as Unchecked<ManifestChanges>);
+  if (base === undefined || base !== manifest['generation']) return manifest;
+  const { cursor: _, ...known } = manifest;
+  const entries = Object.entries({ ...fieldsOf(known['entries']), ...fieldsOf(changes.entries) });
+  return { ...known, ...changes, entries: Object.fromEntries(entries.filter(([, entry]) => entry !== null)) };
+}
+
 /** Older versions marked every session that the computer had deleted, for good. Whatever nobody names goes from the storage by itself. */
 const isLeftover = ([, { domain, key }]: [string, SnapshotReference]) => domain === 'sync' && key.startsWith('deleted:');
 
-export function parseManifest(text: string, ownerKey: string): SnapshotManifest {
-  const manifest = parseRecord(text);
+/** The manifest as it was written, and as it is in force. */
+export function parseManifest(text: string, changes: string | null, ownerKey: string) {
+  const written = parseRecord(text);
+  const manifest = withChanges(written, changes);
   const { schema, generation, savedAt, entries, cursor } = manifest as Unchecked<SnapshotManifest>;
   const valid =
     schema === 1 &&
@@ -157,24 +176,29 @@ export function parseManifest(text: string, ownerKey: string): SnapshotManifest 
     (cursor === undefined || isCursor(cursor));
   if (!valid) throw new SnapshotIntegrityError('snapshot_manifest_integrity');
   const sound = manifest as unknown as SnapshotManifest;
-  const named = Object.entries(sound.entries);
-  return named.some(isLeftover) ? { ...sound, entries: Object.fromEntries(named.filter((entry) => !isLeftover(entry))) } : sound;
+  const named = Object.entries(sound.entries).filter((entry) => !isLeftover(entry));
+  return { written: written as unknown as SnapshotManifest, content: { ...sound, entries: Object.fromEntries(named) } };
 }
 
-/** The index in the order in which its facts were first written. */
-export type SnapshotRecords = Map<string, SnapshotReference>;
+/** Whose manifest a text is; nobody's when it is none. */
+export const ownerOfManifest = (text: string | null): string | null => {
+  const owner = parseJson(/^\{"schema":1,"ownerKey":("(?:[^"\\]|\\.)*")/.exec(text ?? '')?.[1] ?? '');
+  return isText(owner) ? owner : null;
+};
 
-export function parseIndex(text: string | null): SnapshotRecords {
-  if (text === null) return new Map();
-  const { schema, records } = parseRecord(text);
-  const found = isRecord(records) ? Object.entries(records) : [];
-  const valid =
-    schema === 1 && isRecord(records) && found.every(([storageKey, record]) => isReference(record) && record.storageKey === storageKey);
-  if (!valid) throw new SnapshotIntegrityError('snapshot_index_integrity');
-  return new Map(found as [string, SnapshotReference][]);
+interface StoredPart {
+  /** The digest that stands for the owner. */
+  readonly owner: string;
+  readonly kind: 'manifest' | 'changes' | 'fact';
 }
 
-export const indexText = (records: SnapshotRecords) => JSON.stringify({ schema: 1, records: Object.fromEntries(records) });
+/** What lies under a key, if that is any of a checkpoint. */
+export function partIn(storageKey: string): StoredPart | null {
+  const [, manifest, owner, rest] = /^orvo\.mobile\.snapshot(-manifest)?\.v1\.([0-9a-f]{64})(?:\.(.+))?$/.exec(storageKey) ?? [];
+  if (owner === undefined) return null;
+  if (manifest !== undefined) return { owner, kind: rest === undefined ? 'manifest' : 'changes' };
+  return rest === undefined ? null : { owner, kind: 'fact' };
+}
 
 export function isCursor(value: unknown): value is CheckpointCursor {
   if (!isRecord(value)) return false;

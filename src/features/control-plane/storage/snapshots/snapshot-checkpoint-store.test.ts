@@ -4,7 +4,7 @@ import { createSeededRandom } from '../../../../../lib/random';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
-import { manifestKeyOf, SNAPSHOT_INDEX_KEY, SNAPSHOT_LIMITS } from '../model/snapshot-format';
+import { manifestKeyOf, SNAPSHOT_LIMITS } from '../model/snapshot-format';
 import { createSnapshotCheckpointStore } from './snapshot-checkpoint-store';
 import type { SnapshotCheckpointStore } from './snapshot-checkpoint-store';
 import { createSnapshotIO } from './snapshot-io';
@@ -89,6 +89,7 @@ describe('a damaged text', () => {
   const fact = 'orvo.mobile.snapshot.v1.';
 
   it.each<[string, (texts: Map<string, string>) => void, string]>([
+    ['a manifest of tomorrow', (texts) => void texts.set(manifestKeyOf('me'), '{"schema":2}'), 'snapshot_manifest_integrity'],
     ['a torn manifest', edit(manifest, (text) => text.slice(0, -1)), 'snapshot_integrity'],
     ["another owner's manifest", edit(manifest, (text) => text.replaceAll('"me"', '"you"')), 'snapshot_manifest_integrity'],
     [
@@ -97,63 +98,53 @@ describe('a damaged text', () => {
       'snapshot_manifest_integrity',
     ],
     ['a manifest with half an event', edit(manifest, (text) => text.replace('"seq":7', '"seq":7.5')), 'snapshot_manifest_integrity'],
-    ['a fact with one character changed', edit(fact, (text) => text.replace('one', 'onE')), 'snapshot_reference_integrity'],
-    [
-      'a missing fact',
-      (texts) => void texts.delete([...texts.keys()].find((key) => key.startsWith(fact)) ?? ''),
-      'snapshot_reference_integrity',
-    ],
-    [
-      'a fact that is whole, but not the one that the manifest means',
-      edit(manifest, (text) => text.replaceAll('"savedAt":1010', '"savedAt":1011')),
-      'snapshot_integrity',
-    ],
   ])('%s is refused, told by its code and left as it is', async (_, damage, code) => {
     const texts = new Map<string, string>();
     const cursor = { boot: 'b', scope: '', seq: 7 };
     await start(texts).commit('me', [write('a', 'one'), write('b', 'two')], { cursor });
     await start(texts).commit('you', [write('a', 'yours')]);
     damage(texts);
-    // The index lists the new fact of the commit that fails.
-    const damaged = [...texts].filter(([key]) => key !== SNAPSHOT_INDEX_KEY);
+    const damaged = new Map(texts);
     const store = start(texts);
     await expect(store.loadCheckpoint('me')).rejects.toMatchObject({ name: 'SnapshotIntegrityError', code });
     await expect(store.commit('me', [write('b', 'three')])).rejects.toMatchObject({ code });
     await store.settledCleanup();
-    expect(damaged.filter(([key, text]) => texts.get(key) !== text)).toEqual([]);
-  });
+    expect(texts).toEqual(damaged);
 
-  it.each<[string, (texts: Map<string, string>) => void, object]>([
-    ['a manifest of tomorrow', (texts) => void texts.set(manifestKeyOf('me'), '{"schema":2}'), { b: 'new' }],
-    ['a fact', edit(fact, (text) => text.replace('one', 'onE')), { b: 'new', c: 'three' }],
-    ['the index', (texts) => void texts.set(SNAPSHOT_INDEX_KEY, '{}'), { a: 'one', b: 'new', c: 'three' }],
-  ])('gives way to a commit that may mend: %s', async (_, damage, left) => {
-    const texts = new Map<string, string>();
-    await start(texts).commit('me', [write('a', 'one'), write('b', 'two'), write('c', 'three')], {
-      cursor: { boot: 'b', scope: '', seq: 7 },
-    });
-    await start(texts).commit('you', [write('a', 'yours')]);
-    damage(texts);
-    const store = start(texts);
-    // Nobody else has to wait for that, unless it is everybody's.
-    if (texts.get(SNAPSHOT_INDEX_KEY) !== '{}') await store.commit('you', [write('b', 'yours')]);
+    // Nobody else has to wait for that, and of what can be had again nothing is waited for.
+    await store.commit('him', [write('a', 'his')]);
     expect((await store.commit('me', [write('b', 'new')], { isCopy: true })).cursor).toBeUndefined();
     await store.settledCleanup();
     for (const reader of [store, start(texts)]) {
-      expect(await contents(reader)).toEqual(left);
-      expect(await contents(reader, 'you')).toMatchObject({ a: 'yours' });
+      expect(await contents(reader)).toEqual({ b: 'new' });
+      expect(await contents(reader, 'him')).toEqual({ a: 'his' });
     }
-    await start(texts).commit('me', [write('a', 'again')]);
   });
 
-  it('stops every commit that needs the index, and no other', async () => {
+  it.each<[string, (texts: Map<string, string>) => void, string]>([
+    ['with one character changed', edit(fact, (text) => text.replace('one', 'onE')), 'snapshot_reference_integrity'],
+    [
+      'that is missing',
+      (texts) => void texts.delete([...texts.keys()].find((key) => key.startsWith(fact)) ?? ''),
+      'snapshot_reference_integrity',
+    ],
+    [
+      'that is whole, but not the one that the manifest means',
+      edit(manifest, (text) => text.replaceAll('"savedAt":1010', '"savedAt":1011')),
+      'snapshot_integrity',
+    ],
+  ])('a fact %s is refused until it is written again, and nothing else', async (_, damage, code) => {
     const texts = new Map<string, string>();
-    await start(texts).commit('me', [write('a', 1)]);
-    texts.set(SNAPSHOT_INDEX_KEY, '{"schema":1,"records":{"x":{}}}');
+    await start(texts).commit('me', [write('a', 'one')]);
+    await start(texts).commit('me', [write('b', 'two')]);
+    damage(texts);
     const store = start(texts);
-    await expect(store.commit('you', [write('a', 1)])).rejects.toThrow('snapshot_index_integrity');
-    await store.commit('me', [write('a', 1)], { cursor: { boot: 'b', scope: '', seq: 1 } });
-    expect(await contents(store)).toEqual({ a: 1 });
+    await expect(store.load('me', 'd', 'a')).rejects.toMatchObject({ code });
+    await expect(contents(store)).rejects.toMatchObject({ code });
+    await store.commit('me', [write('c', 'three')]);
+    await store.commit('me', [write('a', 'one'), write('b', 'two')]);
+    await store.settledCleanup();
+    expect(await contents(start(texts))).toEqual({ a: 'one', b: 'two', c: 'three' });
   });
 });
 
@@ -228,7 +219,7 @@ describe('room', () => {
     expect(texts.size).toBe(6);
   });
 
-  it('leaves nothing behind: what is superseded goes, and the index forgets it', async () => {
+  it('leaves nothing behind: what is superseded goes', async () => {
     const texts = new Map<string, string>();
     const store = start(texts);
     for (let turn = 0; turn < 5; turn++) {
@@ -236,7 +227,6 @@ describe('room', () => {
       await store.settledCleanup();
     }
     expect(texts.size).toBe(3);
-    expect(texts.get(SNAPSHOT_INDEX_KEY)?.match(/"storageKey"/g)).toHaveLength(2);
   });
 });
 
@@ -266,7 +256,7 @@ it('trusts no earlier receipt after a publish that failed, or a read that found 
   let failing = false;
   const texts = new Map<string, string>();
   const faults = createStorageProcess(({ kind, key }) =>
-    failing && kind === 'change' && key === manifestKeyOf('me') ? 'fail' : undefined,
+    failing && kind === 'change' && key.startsWith(manifestKeyOf('me')) ? 'fail' : undefined,
   );
   const store = start(texts, {}, faults);
   const commit = async () => (await store.commitWithReceipt('me', [write('a', 1)])).receipt;
@@ -278,14 +268,10 @@ it('trusts no earlier receipt after a publish that failed, or a read that found 
   expect([first, second].map((receipt) => store.isReceiptCurrent(receipt, 'me'))).toEqual([false, true]);
 
   const [storageKey = ''] = Object.values(second.manifest.entries).map((entry) => entry.storageKey);
-  const text = texts.get(storageKey) ?? '';
   texts.set(storageKey, 'damaged');
   const signal = AbortSignal.abort('no error');
   await expect(store.loadCheckpoint('me', { signal })).rejects.toMatchObject({ name: 'AbortError', code: 'snapshot_read_cancelled' });
   expect(store.isReceiptCurrent(second, 'me')).toBe(true);
   await expect(store.load('me', 'd', 'a')).rejects.toThrow('snapshot_reference_integrity');
   expect(store.isReceiptCurrent(second, 'me')).toBe(false);
-  await expect(store.commit('me', [write('b', 2)])).rejects.toThrow('snapshot_reference_integrity');
-  texts.set(storageKey, text);
-  await store.commit('me', [write('b', 2)]);
 });

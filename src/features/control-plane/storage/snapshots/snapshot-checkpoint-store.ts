@@ -1,7 +1,7 @@
 // Saved facts, grouped by owner, so that the app shows them at once after a restart and never shows one owner's under another.
 //
-// The facts of one owner form a checkpoint. A load hands it out only when every fact in it has been read and found whole;
-// a commit replaces it in one step. All owners together stay within the limits.
+// The facts of one owner form a checkpoint. A load hands out what is wanted of it only when all of that was found whole; a commit
+// replaces it in one step. All owners together stay within the limits.
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import type { ProtectedEntry } from '../model/checkpoint-selections';
@@ -111,17 +111,13 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
         const checkpoint = await reader.manifest(ownerKey);
         checkSignal(signal);
         if (checkpoint === undefined) return null;
-        const references = Object.values(checkpoint.entries);
-        const found = new Map<string, SnapshotFact>();
+        const ids = new Set(wanted.map(entryIdOf));
+        const references = Object.entries(checkpoint.entries).flatMap(([id, reference]) => (ids.has(id) ? reference : []));
         const bytes = references.reduce((sum, reference) => sum + reference.bytes, 0);
-        await observation.run('reference-validation', references.length, bytes, () =>
-          reader.verifyReferences(references, {
-            signal,
-            wanted: new Set(wanted.map(entryIdOf)),
-            onRead: (fact) => found.set(entryIdOf(fact), fact),
-          }),
+        const snapshots = await observation.run('reference-validation', references.length, bytes, () =>
+          reader.readReferences(references, signal),
         );
-        return { checkpoint, snapshots: Object.keys(checkpoint.entries).flatMap((id) => found.get(id) ?? []) };
+        return { checkpoint, snapshots };
       });
     },
 

@@ -18,21 +18,13 @@ export interface OwnerPublication {
   receipts: number;
 }
 
-/** A text that this process has written or read, and what it says: as long as it is the same, it need not be parsed again. */
-export interface Known<Content> {
+/** A checkpoint as this process has written or read it: as long as its texts are the same, they need not be parsed again. */
+export interface KnownManifest {
   readonly text: string;
-  readonly content: Content;
-}
-
-/** What commits know of the storage. */
-interface StoredState {
-  /** The checkpoints in force, by owner. */
-  readonly manifests: Map<string, Known<SnapshotManifest>>;
-  /**
-   * The facts that were written and read back, or read and found whole, by storage key. They never change, so that a commit
-   * need not read them again and costs what it changes. Any doubt empties this.
-   */
-  readonly facts: Map<string, SnapshotReference>;
+  /** Of what has changed since the text was written. */
+  readonly changes: string | null;
+  readonly written: SnapshotManifest;
+  readonly content: SnapshotManifest;
 }
 
 /** What a receipt keeps alive. */
@@ -56,9 +48,10 @@ export interface SnapshotCoordinator {
   readonly protections: Map<object, ReadonlySet<string>>;
   /** Facts of the running commit, which no manifest names yet. */
   readonly stagedInFlight: Set<string>;
-  /** Facts that are certainly gone, although the index may still list them. */
-  readonly deleted: Map<string, SnapshotReference>;
-  readonly stored: StoredState;
+  /** The checkpoints in force, by owner, as far as this process knows. */
+  readonly manifests: Map<string, KnownManifest>;
+  /** What lay in the storage when this process began is known. */
+  isSurveyed: boolean;
   readonly cleanupJobs: Map<string, { readonly reference: SnapshotReference; readonly observation: CheckpointObservation }>;
   cleanupWork: Promise<void> | undefined;
   readonly receipts: WeakMap<SnapshotReceipt, ReceiptHold>;
@@ -79,8 +72,8 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
     entryLeases: createLeases(),
     protections: new Map(),
     stagedInFlight: new Set(),
-    deleted: new Map(),
-    stored: { manifests: new Map(), facts: new Map() },
+    manifests: new Map(),
+    isSurveyed: false,
     cleanupJobs: new Map(),
     cleanupWork: undefined,
     receipts: new WeakMap(),
@@ -109,9 +102,8 @@ export function isProtected(shared: SnapshotCoordinator, reference: SnapshotRefe
 }
 
 /** The owner's checkpoint may not be what was published: earlier proofs count no longer. */
-export function distrust({ owners, stored }: SnapshotCoordinator, ownerKey: string): void {
-  stored.manifests.delete(ownerKey);
-  stored.facts.clear();
+export function distrust({ owners, manifests }: SnapshotCoordinator, ownerKey: string): void {
+  manifests.delete(ownerKey);
   const record = owners.get(ownerKey);
   if (record !== undefined) record.failureEpoch++;
 }

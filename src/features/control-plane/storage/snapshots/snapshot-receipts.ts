@@ -60,7 +60,7 @@ export function createSnapshotReceipts(
       const hold = shared.receipts.get(receipt);
       if (hold === undefined || hold.holds === 0 || --hold.holds > 0) return;
       for (const release of hold.leases) release();
-      const current = shared.stored.manifests.get(receipt.manifest.ownerKey)?.content;
+      const current = shared.manifests.get(receipt.manifest.ownerKey)?.content;
       for (const reference of hold.references) {
         const isNamed = current?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
         if (!isNamed && !shared.referenceLeases.has(reference.storageKey)) cleaner.queueCleanup(reference, observe());
@@ -73,7 +73,7 @@ export function createSnapshotReceipts(
     isReceiptCurrent(receipt, ownerKey, wanted, cursor) {
       const hold = shared.receipts.get(receipt);
       if (hold === undefined || hold.holds === 0) return false;
-      const manifest = shared.stored.manifests.get(ownerKey)?.content;
+      const manifest = shared.manifests.get(ownerKey)?.content;
       const isTrusted = hold.owner.failureEpoch === hold.failureEpoch && shared.owners.get(ownerKey) === hold.owner;
       if (!isTrusted || manifest === undefined) return false;
       if (cursor !== undefined && !(sameCursor(manifest.cursor, cursor) && sameCursor(receipt.manifest.cursor, cursor))) return false;
