@@ -13,7 +13,7 @@ export type FileActions = Pick<
   'admitChatAttachments' | 'admitPrompt' | 'readHeavyQuote' | 'roadForFiles' | 'stageUnsentDraftAttachment' | 'startPickedHeavyUpload'
 >;
 
-/** Brings the bytes of an attachment to where its prompt can refer to them. */
+/** Brings the bytes of an attachment to where its prompt can refer to them, and has the draft know. */
 export type StageAttachment = (attachment: ComposerAttachment, draft: DraftContext, signal: AbortSignal) => Promise<ComposerAttachment>;
 
 export interface Bringing {
@@ -46,7 +46,11 @@ export function createBringing(actions: () => FileActions, agree: AskToPay, draf
         const onPaid = () => {
           progress.setState({ isPaid: true });
         };
-        return await actions().stageUnsentDraftAttachment(attachment, ownerKey, { signal, onProgress, confirm, remember, onPaid });
+        const options = { signal, onProgress, confirm, remember, onPaid };
+        const staged = await actions().stageUnsentDraftAttachment(attachment, ownerKey, options);
+        // Whatever becomes of the others, this one is not paid for again.
+        await remember(staged);
+        return staged;
       } finally {
         const { [key]: _gone, ...shares } = progress.getState().shares;
         progress.setState({ shares });

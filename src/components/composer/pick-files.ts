@@ -185,12 +185,11 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
 
   const bring = async (attachment: ComposerAttachment, { context, check, signal }: Pick) => {
     check();
-    const staged = await stage(attachment, context, signal).catch(async (error: unknown) => {
+    await stage(attachment, context, signal).catch(async (error: unknown) => {
       // Nobody waits any more for what was taken out of the box.
       const name = composerAttachmentKey(attachment);
       if ((await attaching.inBox(context)).some((one) => composerAttachmentKey(one) === name)) throw error;
     });
-    if (staged !== undefined) await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'staged', attachment: staged });
   };
 
   const accept = async (taken: readonly PickedFile[], pick: Pick): Promise<readonly ComposerAttachment[]> => {

@@ -20,7 +20,7 @@ export function homeNotice(
 ): ChatStatusNotice | null {
   if (message?.fate === 'unclear') {
     const actions = [{ label: deliveryActions.query, onPress: query }];
-    return { kind: 'progress', text: outbox.unknown, details: deliveryActions.checking, actions };
+    return { kind: 'progress', text: outbox.unknown, details: `${deliveryActions.checking}\n${message.pending.text}`, actions };
   }
   if (message?.fate === 'kept') {
     const details = message.pending.error ?? deliveryActions.original;
