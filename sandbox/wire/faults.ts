@@ -1,5 +1,6 @@
 // The bad network, as rules: which requests meet which trouble, how often and how likely.
 import type { Random } from '../../lib/random';
+import { pathFits } from './path-fits';
 import type { Door } from './request-log';
 
 interface Answer {
@@ -94,7 +95,7 @@ export function createFaults(random: Random): Faults {
         if (door !== undefined && door !== target.door) continue;
         if (computer !== undefined && computer !== target.computer) continue;
         if (method !== undefined && method !== target.method) continue;
-        if (path !== undefined && !target.path.includes(path)) continue;
+        if (path !== undefined && !pathFits(target.path, path)) continue;
         if (chance < 1 && random() >= chance) continue;
         entry.left--;
         trouble = { ...trouble, ...what };

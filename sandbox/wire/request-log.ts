@@ -1,5 +1,6 @@
 // What arrived where: scenarios assert on it ("a write appears once at most").
 import type { Clock } from '../../lib/clock';
+import { pathFits } from './path-fits';
 import type { Peer, PeerReply } from './peer';
 
 /** Who was asked, and for the engine by which way. What goes through the tunnel arrives twice: at the server, then at the engine. */
@@ -58,7 +59,7 @@ export function createRequestLog(clock: Clock): RequestLog {
         (door === undefined || entry.door === door) &&
         (computer === undefined || entry.computer === computer) &&
         (method === undefined || entry.method === method) &&
-        (path === undefined || (typeof path === 'string' ? entry.path.includes(path) : path.test(entry.path))) &&
+        (path === undefined || pathFits(entry.path, path)) &&
         (body === undefined || entry.body.includes(body)),
     );
 

@@ -14,7 +14,6 @@ export const scenario: Scenario = {
   async run({ say }) {
     const { phone, world, clock, computer, resting, open } = await connectedPhone();
     const [id = ''] = resting;
-    const inPath = encodeURIComponent(id);
     await open(id);
     await clock.advance(2000);
     const shown = () => phone.state().sessionModelById[id]?.modelId;
@@ -26,7 +25,9 @@ export const scenario: Scenario = {
       await clock.advance(0);
       const atOnce = shown();
       const settled = await phone.finish(choosing);
-      const asked = world.log.find({ computer: 'pc-studio', path: new RegExp(`/agent/sessions/${inPath}(/model)?$`) });
+      const asked = world.log
+        .find({ computer: 'pc-studio', path: `/agent/sessions/${id}` })
+        .filter(({ path }) => /^\/agent\/sessions\/[^/?]+(\/model)?$/.test(path));
       const writes = asked.filter(({ method }) => method === 'POST').map(({ body }) => fieldsOf(JSON.parse(String(body)))['operationId']);
       return {
         atOnce,
@@ -40,18 +41,18 @@ export const scenario: Scenario = {
     equal(shown(), 'hanhai-max');
     say(`${first} → hanhai-max: it shows at once, is written once and read back`);
 
-    world.faults.add({ path: `${inPath}/model`, times: 1, delayMs: 100, answer: { status: 409, body: '{"error":"model_busy"}' } });
+    world.faults.add({ path: `${id}/model`, times: 1, delayMs: 100, answer: { status: 409, body: '{"error":"model_busy"}' } });
     const refused = await choose(swift);
     deepEqual([refused.atOnce, shown()], ['tidewater-3-swift', 'hanhai-max']);
     match(String(refused.failure), /409/);
     say(`refused: ${shown()} is there again, and the reason is "${messageOf(refused.failure)}"`);
 
     const partly = { status: 500, body: '{"error":{"code":"configuration.partial_success"}}' };
-    world.faults.add({ path: `${inPath}/model`, times: 1, instead: partly });
+    world.faults.add({ path: `${id}/model`, times: 1, instead: partly });
     deepEqual(await choose(swift), { atOnce: 'tidewater-3-swift', calls: ['POST', 'POST', 'GET'], operations: 1, failure: null });
     say('taken in part: the same operation goes out once more');
 
-    const heal = world.faults.add({ path: `${inPath}/model`, replyMs: 8000 });
+    const heal = world.faults.add({ path: `${id}/model`, replyMs: 8000 });
     const late = await choose(max);
     heal();
     deepEqual([late.calls.filter((method) => method === 'POST').length, late.failure, shown()], [1, null, 'hanhai-max']);
