@@ -108,13 +108,15 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
     if (grants.length === 0) return;
     for (const grant of grants) show(owner, grant.request, stateOf(grant));
     const me = take(await readMe());
-    for (const grant of grants) {
+    const tellOne = async (grant: ShareGrant) => {
       const settled = settle(grant, me);
       if (settled !== grant) take(await keep(owner, grant.request, settled));
-      if (settled === null || settled.before !== null) continue;
+      if (settled === null || settled.before !== null) return;
       take(await tell(settled, me));
       take(await keep(owner, grant.request, null, 'heard'));
-    }
+    };
+    const failure = (await Promise.allSettled(grants.map(tellOne))).find(({ status }) => status === 'rejected');
+    if (failure !== undefined) throw new Error('somebody has not heard yet', { cause: failure });
   };
   const tellSoon = () =>
     turns.run(async () => {
@@ -153,10 +155,11 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
       try {
         await keep(owner, request, grant);
         const opened = await open();
-        await keep(owner, request, { ...grant, before: null, ...(opened.length > 0 && { computers: opened }) });
+        // What cannot be written down now is what the computer says later.
+        await keep(owner, request, { ...grant, before: null, ...(opened.length > 0 && { computers: opened }) }).catch(() => undefined);
         return opened;
       } catch (error) {
-        if (isRefusal(error)) await keep(owner, request, null);
+        if (isRefusal(error)) await keep(owner, request, null).catch(() => undefined);
         throw error;
       } finally {
         opening.delete(request);
