@@ -2,16 +2,17 @@ import { useState } from 'react';
 import { TextInput, View } from 'react-native';
 import { isAbort } from '../../../lib/coded-error';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
+import type { Writing } from '../../features/friends/writing';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { friendsErrorMessage } from '../friends/words';
 import { talkTexts as texts } from './texts';
-import type { useWriting } from './use-writing';
+import { useWritten } from './use-writing';
 
 interface WriteRowProps {
-  readonly writing: ReturnType<typeof useWriting>;
+  readonly writing: Writing;
   readonly isAboveKeyboard: boolean;
   readonly placeholder: string;
   readonly onSend: (text: string) => Promise<void>;
@@ -23,10 +24,10 @@ export function WriteRow({ writing, isAboveKeyboard, placeholder, onSend }: Writ
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const [focused, setFocused] = useState(false);
-  const { text, write, isReady, isSending } = writing;
+  const { text, isReady, isSending, send: sendText } = useWritten(writing);
   const send = () => {
     if (!isReady) return;
-    writing.send(onSend, (error) => {
+    sendText(onSend, (error) => {
       if (!isAbort(error)) showDialog(failureDialog(error, texts.notSent, friendsErrorMessage(error)));
     });
   };
@@ -38,7 +39,7 @@ export function WriteRow({ writing, isAboveKeyboard, placeholder, onSend }: Writ
         placeholderTextColor={ink.faint}
         selectionColor={colors.accent}
         value={text}
-        onChangeText={write}
+        onChangeText={writing.write}
         maxLength={LONGEST}
         returnKeyType="send"
         submitBehavior="submit"

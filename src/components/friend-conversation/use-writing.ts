@@ -2,19 +2,20 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import type { Attempt } from '../../features/friends/write-once';
-import { writingOf } from '../../features/friends/writing';
+import { writingOf, type Writing } from '../../features/friends/writing';
 import { appState } from '../../platform/app-state';
 import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 
-/** The text that somebody writes in a conversation. `hasArrived` looks at what the page shows, which is named by `shown`. */
-export function useWriting(conversation: string, shown: unknown, hasArrived: (attempt: Attempt) => boolean) {
+/**
+ * What is being written in a conversation, for its page: that is drawn anew by no key. `hasArrived` looks at what the page shows, which
+ * is another thing whenever `shown` is.
+ */
+export function useWriting(conversation: string, shown: unknown, hasArrived: (attempt: Attempt) => boolean): Writing {
   const { drafts, store } = useCore();
   const [writing] = useState(() =>
     writingOf({ drafts, owner: snapshotOwnerFromState(store.getState(), 'cloud') ?? '', key: conversation }),
   );
-  const { text, targets, isSending } = useStore(writing.store);
-  const { press } = usePress<'send'>();
   const settle = useEffectEvent(() => {
     writing.settle(hasArrived);
   });
@@ -29,15 +30,19 @@ export function useWriting(conversation: string, shown: unknown, hasArrived: (at
       leave();
     };
   }, [writing]);
+  return writing;
+}
+
+/** The same for the row with the field. */
+export function useWritten(writing: Writing) {
+  const { text, targets, isSending } = useStore(writing.store);
+  const { press } = usePress<'send'>();
   return {
     text,
     targets,
-    write: writing.write,
-    mention: writing.mention,
-    lastTry: writing.lastTry,
     isSending,
     isReady: text.trim() !== '' && !isSending,
-    send(begin: Parameters<typeof writing.send>[0], failed: (error: unknown) => void) {
+    send(begin: Parameters<Writing['send']>[0], failed: (error: unknown) => void) {
       void press('send', () => writing.send(begin), { failed });
     },
   };

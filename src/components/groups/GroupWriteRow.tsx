@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, TextInput, useWindowDimensions, View } from 'react-native';
 import type { GroupFace } from '../../features/friends/model/same-records';
+import type { Writing } from '../../features/friends/writing';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
-import type { useWriting } from '../friend-conversation/use-writing';
+import { useWritten } from '../friend-conversation/use-writing';
 import { growingInput } from '../ui/growing-input';
 import { Text } from '../ui/Text';
 import { mentionToken, withMention } from './mention-draft';
@@ -12,7 +13,7 @@ import { MentionChips } from './MentionChips';
 import { chatTexts as texts } from './texts';
 
 interface GroupWriteRowProps {
-  readonly writing: ReturnType<typeof useWriting>;
+  readonly writing: Writing;
   readonly members: readonly GroupFace[];
   readonly onSend: (text: string, targets: readonly string[]) => Promise<void>;
   readonly onFailed: (error: unknown) => void;
@@ -24,7 +25,7 @@ export function GroupWriteRow({ writing, members, onSend, onFailed }: GroupWrite
   const { colors } = useTheme();
   const { fontScale } = useWindowDimensions();
   const [focused, setFocused] = useState(false);
-  const { text, targets, write, isReady, isSending } = writing;
+  const { text, targets, isReady, isSending, send } = useWritten(writing);
   return (
     <>
       {members.length > 0 && (
@@ -51,7 +52,7 @@ export function GroupWriteRow({ writing, members, onSend, onFailed }: GroupWrite
             aria-label={texts.write}
             selectionColor={colors.accent}
             value={text}
-            onChangeText={write}
+            onChangeText={writing.write}
             onFocus={() => {
               setFocused(true);
             }}
@@ -66,7 +67,7 @@ export function GroupWriteRow({ writing, members, onSend, onFailed }: GroupWrite
           enabled={isReady}
           sending={isSending}
           onPress={() => {
-            writing.send(onSend, onFailed);
+            send(onSend, onFailed);
           }}
         />
       </View>
