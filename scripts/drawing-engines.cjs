@@ -10,6 +10,26 @@ const versionOf = (name) => JSON.parse(fs.readFileSync(join(root, 'node_modules'
 /** The web views of phones that never get a newer one. */
 const OLD_PHONES = 'chrome80';
 
+/**
+ * A diagram may give its lines a look of their own. With a million dashes on one of them, each with round ends, nobody would see
+ * anything for minutes: dashes are no finer than a point, and their ends are plain.
+ */
+const CALM = `
+{
+  const { default: engine = mermaid } = mermaid;
+  const { render } = engine;
+  const calm = (svg) =>
+    svg
+      .replace(/stroke-linecap/g, 'data-ends')
+      .replace(/(stroke-dasharray\\s*[:=]\\s*"?)([^;"}]*)/g, (all, name, dashes) =>
+        /^[\\s,\\d.px]*$/.test(dashes) && (dashes.match(/[\\d.]+/g) || []).every((one) => one >= 1 || one == 0) ? all : name + 'none');
+  engine.render = async (...given) => {
+    const made = await render.apply(engine, given);
+    return { ...made, svg: calm(made.svg) };
+  };
+}
+`;
+
 /** Draws beside the page and answers each diagram with its number. The first word says that it is there. */
 const WORKER = `
 const { default: engine = mermaid } = mermaid;
@@ -42,7 +62,7 @@ module.exports = function makeDrawingEngines() {
   const own = fs.readFileSync(join(katex, 'katex.min.css'), 'utf8');
   // Whoever shows a formula sets the space around it.
   const sheet = `${own.replace(/,url\([^)]+\) format\("(?:woff|truetype)"\)/g, '')}.katex-display{margin:0}`;
-  const diagrams = fs.readFileSync(join(root, 'node_modules/mermaid/dist/mermaid.min.js'), 'utf8');
+  const diagrams = fs.readFileSync(join(root, 'node_modules/mermaid/dist/mermaid.min.js'), 'utf8') + CALM;
 
   fs.mkdirSync(forBrowser, { recursive: true });
   fs.mkdirSync(forPhone, { recursive: true });

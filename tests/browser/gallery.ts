@@ -3,13 +3,13 @@ import { afterAll, beforeAll, inject } from 'vitest';
 import { serveGallery } from './serve-gallery';
 
 /** The gallery's specimens as pages, for one file of tests. */
-export function createGallery() {
+export function createGallery(mode: 'development' | 'production' = 'development') {
   let gallery: Awaited<ReturnType<typeof serveGallery>>;
   let page: Page;
   let devtools: CDPSession;
 
   beforeAll(async () => {
-    gallery = await serveGallery('development');
+    gallery = await serveGallery(mode);
     const browser = await chromium.connect(inject('browser'));
     page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
     devtools = await page.context().newCDPSession(page);

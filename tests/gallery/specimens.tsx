@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { CloudChatSample } from './CloudChat';
 import { Composer, ComposerStates } from './Composer';
 import { Dialogs } from './Dialogs';
+import { Foreign } from './Foreign';
 import { NoComputer, Picker } from './Picker';
 import { Purchase } from './Purchase';
 import { RichText } from './RichText';
@@ -16,6 +17,7 @@ export const specimens: Readonly<Record<string, ComponentType>> = {
   composer: Composer,
   'composer-states': ComposerStates,
   dialogs: Dialogs,
+  foreign: Foreign,
   'sign-in': SignIn,
   picker: Picker,
   'no-computer': NoComputer,

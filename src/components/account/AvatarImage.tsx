@@ -1,5 +1,6 @@
 import { useMemo, useState, type ReactNode } from 'react';
-import { Image, View } from 'react-native';
+import { View } from 'react-native';
+import { Picture } from '../ui/Picture';
 import { SvgDocument } from '../ui/SvgDocument';
 import { resolveAvatarSource, type AvatarSource } from './avatar-source';
 
@@ -17,21 +18,21 @@ export function AvatarImage({ avatar, accountBaseUrl, style, fallback }: AvatarI
   const source = useMemo(() => resolveAvatarSource(avatar, accountBaseUrl), [avatar, accountBaseUrl]);
   const [failed, setFailed] = useState<AvatarSource | null>(null);
   if (source === null || source === failed) return fallback;
-  if (source.kind === 'svg') {
-    return (
-      <View role="img" aria-label={spoken} style={[style, { overflow: 'hidden' }]}>
-        <SvgDocument xml={source.xml} fallback={fallback} />
-      </View>
-    );
-  }
+  const isDrawing = source.kind === 'svg';
   return (
-    <Image
-      source={{ uri: source.uri }}
-      alt={spoken}
-      style={style}
-      onError={() => {
-        setFailed(source);
-      }}
-    />
+    <View {...(isDrawing && { role: 'img', 'aria-label': spoken })} style={[style, { overflow: 'hidden' }]}>
+      {isDrawing ? (
+        <SvgDocument xml={source.xml} fallback={fallback} />
+      ) : (
+        <Picture
+          uri={source.uri}
+          alt={spoken}
+          style={{ width: '100%', height: '100%' }}
+          onError={() => {
+            setFailed(source);
+          }}
+        />
+      )}
+    </View>
   );
 }

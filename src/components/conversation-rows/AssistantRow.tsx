@@ -15,6 +15,8 @@ import { rowTexts as texts } from './texts';
 export interface AnswerPart {
   readonly text: string;
   readonly definitions: string;
+  /** It stands there as it was written. */
+  readonly plain?: true;
   readonly first: boolean;
   readonly last: boolean;
 }
@@ -28,13 +30,13 @@ interface AssistantRowProps {
 /** The assistant's words. While they arrive a cursor stands below them, where the turn's duration follows. */
 export const AssistantRow = memo(function AssistantRow({ row, part }: AssistantRowProps) {
   const styles = useStyles();
-  const { first, last, text, definitions } = part ?? { first: true, last: true, text: row.text, definitions: '' };
+  const { first, last, text, definitions, plain = false } = part ?? { first: true, last: true, text: row.text, definitions: '' };
   const growing = row.streaming && last;
   return (
     <View style={[styles.answer, first && styles.first, last && styles.last]}>
       {first && <Spoken role="heading">{texts.orvoSaid}</Spoken>}
       <TextPlace value={row}>
-        <Markdown text={text} definitions={definitions} growing={growing} />
+        {plain ? <Text variant="reading">{text}</Text> : <Markdown text={text} definitions={definitions} growing={growing} />}
       </TextPlace>
       {growing && (
         <View style={styles.foot}>

@@ -117,6 +117,13 @@ it('says what is wrong with a form only once it has been sent', async () => {
 });
 
 it('asks nobody for a picture before the user wants to see it', async () => {
+  const asked = new Set<string>();
+  class Picture {
+    set src(address: string) {
+      asked.add(address);
+    }
+  }
+  vi.stubGlobal('Image', Picture);
   const data = 'data:image/png;base64,iVBORw==';
   const secret = 'https://evil.example/a.png?key=secret';
   const blocks = [
@@ -125,8 +132,7 @@ it('asks nobody for a picture before the user wants to see it', async () => {
     { kind: 'field', name: 'name' },
   ] as const;
   await ask([], [form('q', undefined, { document: { version: 1, sections: [{ title: [], fieldset: false, blocks }] } })]);
-  const pictures = () => Array.from(document.querySelectorAll('img'), ({ src }) => src);
-  expect(pictures()).toEqual([data]);
+  expect([...asked]).toEqual([data]);
   await page.press('显示 evil.example 的图片');
-  expect(pictures()).toEqual([secret, data]);
+  expect([...asked]).toEqual([data, secret]);
 });

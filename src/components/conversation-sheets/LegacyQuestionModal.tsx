@@ -4,8 +4,9 @@ import type { PendingQuestion, QuestionChoice } from '../../features/control-pla
 import { makeStyles } from '../../theme/make-styles';
 import { CodeText } from '../ui/CodeText';
 import { Text } from '../ui/Text';
+import { useGrowing } from '../ui/use-growing';
 import { AnswerInput } from './AnswerInput';
-import { type AskEntry, isComplete, isSelection, isSeveral, rowWithText, toggled } from './ask-entries';
+import { type AskEntry, isComplete, isSelection, isSeveral, QUESTIONS_AT_ONCE, rowWithText, toggled } from './ask-entries';
 import { OptionRow } from './OptionRow';
 import { QuestionDialog, type QuestionModalProps } from './QuestionDialog';
 import { dialogTexts as texts } from './texts';
@@ -19,6 +20,7 @@ export function LegacyQuestionModal({ request, onSubmit, onSubmitMulti, onReject
   const [entries, change] = useRequestEntries(request.id, () => firstEntries(request));
   const isOneSelection = isSelection(request);
   const rows = entries.map(rowWithText);
+  const shown = useGrowing(request.questions.length, QUESTIONS_AT_ONCE);
   const selected = rows[0] ?? [];
   return (
     <QuestionDialog
@@ -32,7 +34,7 @@ export function LegacyQuestionModal({ request, onSubmit, onSubmitMulti, onReject
       }}
       onSkip={onReject}
     >
-      {request.questions.map((question, at) => (
+      {request.questions.slice(0, shown).map((question, at) => (
         <PlainQuestion
           key={at}
           request={request}

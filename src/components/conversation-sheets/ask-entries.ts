@@ -4,6 +4,9 @@ import { type AskAnswerItem, askFormFieldError } from '../../features/control-pl
 import { askDoneOption } from '../../features/control-plane/prompts/model/multi-select';
 import type { PendingQuestion, QuestionChoice } from '../../features/control-plane/prompts/model/pending-request';
 
+/** Each may have a hundred answers to choose from: more of them come one after the other. */
+export const QUESTIONS_AT_ONCE = 8;
+
 export interface AskEntry {
   /** In the order in which they were chosen. */
   readonly chosen: readonly string[];

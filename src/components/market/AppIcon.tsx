@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react';
-import { Image, View } from 'react-native';
+import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import type { AppIcon as Picture } from '../../features/control-plane/clients/model/mini-app-records';
 import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
@@ -9,6 +9,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
+import { Picture as PictureView } from '../ui/Picture';
 import { RemotePicture } from '../ui/RemotePicture';
 import { SvgDocument } from '../ui/SvgDocument';
 import { Text } from '../ui/Text';
@@ -67,8 +68,8 @@ function OwnPicture({ icon, fallback }: { readonly icon: Picture; readonly fallb
   if (icon === failed) return fallback;
   if (icon.kind === 'svg') return <SvgDocument xml={harmlessPart(icon.xml)} fallback={fallback} />;
   return (
-    <Image
-      source={{ uri: icon.uri }}
+    <PictureView
+      uri={icon.uri}
       style={{ width: '100%', height: '100%' }}
       onError={() => {
         setFailed(icon);

@@ -1,10 +1,11 @@
 import { useContext, useState } from 'react';
-import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
 import { holdable } from '../ui/holdable';
+import { Picture } from '../ui/Picture';
 import { Pressable } from '../ui/Pressable';
-import { Drawing } from './Drawing';
+import { Drawing, NotDrawn } from './Drawing';
 import { FileButton } from './FileButton';
 import { HistoryMediaOnDemand } from './history-media-on-demand';
 import type { PictureSource } from './materialize-temp-file';
@@ -33,6 +34,7 @@ export function ChatImage({ svg, style, fit = 'cover', color, onError = () => un
   const drawing = svg ?? drawingIn(uri);
   const isQuiet = useContext(HistoryMediaOnDemand);
   const [revealed, setRevealed] = useState<string | null>(null);
+  const [tooLarge, setTooLarge] = useState<string | null>(null);
   const close = () => {
     setOpen(null);
   };
@@ -65,18 +67,23 @@ export function ChatImage({ svg, style, fit = 'cover', color, onError = () => un
       >
         {/* A browser would open its own menu for a picture that is held down. */}
         <View style={styles.picture}>
-          {drawing === undefined ? (
-            <Image
-              source={{ uri }}
+          {drawing !== undefined ? (
+            <Drawing xml={drawing} />
+          ) : tooLarge === uri ? (
+            <NotDrawn />
+          ) : (
+            <Picture
+              uri={uri}
               alt={name}
               resizeMode={fit}
               resizeMethod="resize"
               fadeDuration={150}
-              onError={onError}
+              onError={(isTooLarge) => {
+                if (isTooLarge) setTooLarge(uri);
+                else onError();
+              }}
               style={styles.whole}
             />
-          ) : (
-            <Drawing xml={drawing} />
           )}
         </View>
       </Pressable>

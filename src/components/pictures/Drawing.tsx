@@ -13,16 +13,19 @@ export function Drawing({ xml }: { readonly xml: string }) {
   const styles = useStyles();
   return (
     <View style={styles.paper}>
-      <SvgDocument
-        xml={NEEDED.test(xml) ? '' : harmlessPart(xml)}
-        fallback={
-          <View style={styles.place}>
-            <Text variant="caption" tone="faint" style={styles.words}>
-              {texts.notDrawn}
-            </Text>
-          </View>
-        }
-      />
+      <SvgDocument xml={NEEDED.test(xml) ? '' : harmlessPart(xml)} fallback={<NotDrawn />} />
+    </View>
+  );
+}
+
+/** Stands where a picture would be that can only be kept. */
+export function NotDrawn() {
+  const styles = useStyles();
+  return (
+    <View style={styles.place}>
+      <Text variant="caption" tone="faint" style={styles.words}>
+        {texts.notDrawn}
+      </Text>
     </View>
   );
 }

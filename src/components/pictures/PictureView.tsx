@@ -1,10 +1,13 @@
-import { Image, StyleSheet, View } from 'react-native';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { MOST_POINTS_ALONE } from '../../../lib/most-drawn';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
+import { Picture } from '../ui/Picture';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { Drawing } from './Drawing';
+import { Drawing, NotDrawn } from './Drawing';
 import { pictureTexts as texts } from './texts';
 
 interface PictureViewProps {
@@ -18,15 +21,28 @@ interface PictureViewProps {
 /** The whole picture, as large as the screen allows. A tap anywhere closes it. */
 export function PictureView({ uri, drawing, name, onError, onClose }: PictureViewProps) {
   const styles = useStyles();
+  const [tooLarge, setTooLarge] = useState(false);
   useOpenModal('image-fullview');
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <Pressable role="button" aria-label={texts.closeView} onPress={onClose} style={styles.ground}>
         <View style={styles.picture}>
-          {drawing === undefined ? (
-            <Image source={{ uri }} alt={name} resizeMode="contain" onError={onError} style={StyleSheet.absoluteFill} />
-          ) : (
+          {drawing !== undefined ? (
             <Drawing xml={drawing} />
+          ) : tooLarge ? (
+            <NotDrawn />
+          ) : (
+            <Picture
+              uri={uri}
+              most={MOST_POINTS_ALONE}
+              alt={name}
+              resizeMode="contain"
+              onError={(isTooLarge) => {
+                setTooLarge(isTooLarge);
+                if (!isTooLarge) onError();
+              }}
+              style={StyleSheet.absoluteFill}
+            />
           )}
         </View>
         {name !== '' && (

@@ -40,6 +40,7 @@ export function imageMaterializationType(declared: string, bytes?: Uint8Array): 
 /** Plain letters only: other apps make of it what they like. */
 export function tempFileName(name: string, ending: string, now: number): string {
   const base = name
+    .slice(0, 200)
     .replace(/[^\w-]+/g, '_')
     .replace(/^_+|_+$/g, '')
     .slice(0, 60);

@@ -45,6 +45,8 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
       );
     case 'code':
       return <CodeBlock text={block.text} />;
+    case 'plain':
+      return <Text variant="reading">{block.text}</Text>;
     case 'diagram':
       return <MermaidView key={block.open ? 'open' : block.source} {...block} />;
     case 'list':

@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
-import { Image, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { Picture } from '../ui/Picture';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { pictureTexts as texts } from './texts';
@@ -56,8 +57,8 @@ export function PictureFrame({ src, alt, children }: PictureFrameProps) {
         </Text>
       )}
       {state?.shown !== false && (
-        <Image
-          source={{ uri: src }}
+        <Picture
+          uri={src}
           alt={alt}
           {...(alt === '' ? {} : { role: 'img', 'aria-label': alt })}
           resizeMode="contain"

@@ -30,5 +30,7 @@ function withoutSentence(address: string): string {
     if ('(['.includes(address.charAt(end))) open++;
     if (')]'.includes(address.charAt(end))) open--;
   }
-  return address.slice(0, open < 0 ? end - 1 : end).replace(/[.,;:!?'*_~]+$/, '');
+  if (open < 0) end--;
+  while (end > 0 && ".,;:!?'*_~".includes(address.charAt(end - 1))) end--;
+  return address.slice(0, end);
 }

@@ -9,7 +9,7 @@ const BARE = /(?<![\p{L}\p{N}_./-])((?:[\p{L}\p{N}_-]+\.)+(?:[a-z]{2,}|xn--[\w-]
 const FILE =
   /\.(?:md|py|sh|rs|pl|zip|[cm]?[jt]sx?|json|txt|html?|css|svg|png|jpe?g|gif|pdf|csv|docx?|xlsx?|pptx?|ya?ml|toml|xml|lock|log|java|kt|go|rb|php|swift|cpp|sql|vue|apk|exe)$/i;
 const NUMBER = /\d[\d ()-]{2,}\d/;
-const MAIL = /[^\s?&=,;:/]+@[^\s?&=,;]+/g;
+const BETWEEN_MAILBOXES = /[\s?&=,;:/]+/;
 
 const sitesIn = (words: string): string[] => {
   const bare = Array.from(words.matchAll(BARE)).filter(([, name = '', slash]) => slash !== '' || !FILE.test(name));
@@ -41,7 +41,8 @@ export function otherPlace(address: string, text: string): string | undefined {
   if (sites.length === 0 && !NUMBER.test(words)) return undefined;
   const app = parseAppDeepLink(address)?.appId;
   const goal = decoded(address.replace(/^[a-z]+:/i, '')).toLowerCase();
-  const places = app === undefined ? (goal.match(MAIL) ?? [goal]) : [app];
+  const mailboxes = goal.split(BETWEEN_MAILBOXES).filter((part) => part.includes('@'));
+  const places = app !== undefined ? [app] : mailboxes.length > 0 ? mailboxes : [goal];
   const said = words.replace(/(?<=\d)[ ()-]+(?=\d)/g, '');
   return places.every((place) => said.includes(place.replace(/[ ()-]+/g, ''))) ? undefined : places.join(', ');
 }

@@ -2,6 +2,7 @@
 // kept as written.
 import MarkdownIt, { type Env, type Token } from 'markdown-it';
 import cjkFriendly from 'markdown-it-cjk-friendly';
+import { MOST_LEVELS } from '../../../lib/most-drawn';
 import { findAddresses } from './find-addresses';
 import { keepFormulas } from './keep-formulas';
 
@@ -26,6 +27,8 @@ export type Block =
   | { readonly kind: 'paragraph'; readonly content: readonly Inline[] }
   | { readonly kind: 'heading'; readonly level: number; readonly content: readonly Inline[] }
   | { readonly kind: 'code'; readonly text: string }
+  /** As it was written: to draw what it means would take too long. */
+  | { readonly kind: 'plain'; readonly text: string }
   /** An open one still grows: nobody could draw it yet. */
   | { readonly kind: 'diagram'; readonly source: string; readonly open?: true }
   | { readonly kind: 'list'; readonly first?: number; readonly items: readonly ListItem[] }
@@ -45,11 +48,15 @@ export interface PlacedBlock {
   readonly place: readonly [from: number, to: number];
 }
 
+/** The parser fills up the rows of a table: a short text would have the page draw a hundred thousand empty cells. */
+const MOST_MISSING_CELLS = 2000;
+
 /** `definitions` are the lines that say where links lead. Those of `text` itself do not count: it may be a piece of a longer one. */
 export function parseMarkdown(text: string, definitions = ''): PlacedBlock[] {
   const known: Env = {};
   if (definitions !== '') parser.parse(definitions, known);
   const tokens = parser.parse(text, {
+    tableCellBudget: MOST_MISSING_CELLS,
     get references() {
       return { ...known.references };
     },
@@ -77,19 +84,24 @@ function endOf(tokens: readonly Token[], from: number): number {
   return tokens.length;
 }
 
-function toBlocks(tokens: readonly Token[]): Block[] {
+/** What lies within too many lists and quotes stands in the last one. */
+function toBlocks(tokens: readonly Token[], depth = 0): Block[] {
   const blocks: Block[] = [];
   for (let at = 0; at < tokens.length;) {
     const end = endOf(tokens, at);
     const token = tokens[at];
-    const block = token && toBlock(token, tokens.slice(at + 1, end - 1));
+    if (depth > MOST_LEVELS && token !== undefined && /^(?:blockquote|bullet_list|ordered_list|list_item)_/.test(token.type)) {
+      at++;
+      continue;
+    }
+    const block = token && toBlock(token, tokens.slice(at + 1, end - 1), depth);
     if (block !== undefined) blocks.push(block);
     at = end;
   }
   return blocks;
 }
 
-function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
+function toBlock(token: Token, inside: readonly Token[], depth: number): Block | undefined {
   switch (token.type) {
     case 'paragraph_open':
       return { kind: 'paragraph', content: inlineOf(inside[0]) };
@@ -101,11 +113,11 @@ function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
     case 'code_block':
       return { kind: 'code', text: token.content.replace(/\n$/, '') };
     case 'bullet_list_open':
-      return { kind: 'list', items: partsOf(inside, 'list_item_open').map(toListItem) };
+      return { kind: 'list', items: itemsOf(inside, depth) };
     case 'ordered_list_open':
-      return { kind: 'list', first: Number(token.attrGet('start') ?? 1), items: partsOf(inside, 'list_item_open').map(toListItem) };
+      return { kind: 'list', first: Number(token.attrGet('start') ?? 1), items: itemsOf(inside, depth) };
     case 'blockquote_open':
-      return { kind: 'quote', blocks: toBlocks(inside) };
+      return { kind: 'quote', blocks: toBlocks(inside, depth + 1) };
     case 'table_open':
       return toTable(inside);
     case 'hr':
@@ -137,8 +149,10 @@ function partsOf(tokens: readonly Token[], type: string): (readonly Token[])[] {
 
 const TICK_BOX = /^\[([ xX])\]\s+/;
 
-function toListItem(tokens: readonly Token[]): ListItem {
-  const blocks = toBlocks(tokens);
+const itemsOf = (tokens: readonly Token[], depth: number) =>
+  partsOf(tokens, 'list_item_open').map((item) => toListItem(toBlocks(item, depth + 1)));
+
+function toListItem(blocks: readonly Block[]): ListItem {
   const [first, ...rest] = blocks;
   const [opening, ...content] = first?.kind === 'paragraph' ? first.content : [];
   const box = typeof opening === 'string' ? TICK_BOX.exec(opening) : null;
@@ -149,7 +163,7 @@ function toListItem(tokens: readonly Token[]): ListItem {
 
 const alignments: Readonly<Record<string, CellAlign>> = { 'text-align:center': 'center', 'text-align:right': 'right' };
 
-/** The parser fills each row up: a short text would have the page draw fifty thousand empty cells. */
+/** Without the empty cells at the end, which the parser has added. */
 const written = (cells: readonly Inline[][]) => cells.slice(0, cells.findLastIndex((cell) => cell.length > 0) + 1);
 
 function toTable(tokens: readonly Token[]): Block {
@@ -164,9 +178,7 @@ function inlineOf(token: Token | undefined): Inline[] {
   return toInline(token?.children ?? []);
 }
 
-/** What is marked within so many marks looks like what is around it: nobody could draw thousands of them. */
-const DEEPEST = 20;
-
+/** What is marked within too many marks looks like what is around it. */
 function toInline(tokens: readonly Token[], depth = 0): Inline[] {
   const content: Inline[] = [];
   const add = (piece: Inline) => {
@@ -176,7 +188,7 @@ function toInline(tokens: readonly Token[], depth = 0): Inline[] {
   };
   for (let at = 0; at < tokens.length;) {
     const token = tokens[at];
-    if (token === undefined || (depth === DEEPEST && token.nesting !== 0)) {
+    if (token === undefined || (depth === MOST_LEVELS && token.nesting !== 0)) {
       at++;
       continue;
     }

@@ -1,6 +1,8 @@
 // An answer grows many times a second. Only its end is read again, and whatever reads as before stays the very same object: so
 // comparing objects is enough to know what to draw again.
 import remend from 'remend';
+import { whatFits } from '../../../lib/most-drawn';
+import { effortOf } from './effort-of';
 import { keepEqual } from './keep-equal';
 import { openFence } from './open-fence';
 import { parseMarkdown, type Block, type PlacedBlock } from './parse-markdown';
@@ -51,6 +53,8 @@ export function readMarkdown(text: string, definitions: string, growing: boolean
     const [block, more] = closed === source ? [] : parseMarkdown(closed, definitions);
     if (block !== undefined && more === undefined) blocks[blocks.length - 1] = block.block;
   }
+  for (const [index, fits] of whatFits(blocks, effortOf).entries())
+    if (!fits) blocks[index] = { kind: 'plain', text: text.slice(...(places[index] ?? [0, 0])).trim() };
   return { text, definitions, places, blocks: blocks.map((block, index) => keepEqual(before.blocks[index], block)) };
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { Image } from 'react-native';
 import { abortError } from '../../../lib/coded-error';
 import { http } from '../../platform/http';
+import { Picture } from './Picture';
 import type { RemotePictureProps } from './remote-picture-props';
 
 const fill = { width: '100%', height: '100%' } as const;
@@ -11,7 +11,7 @@ export function RemotePicture({ address, headers, onError }: RemotePictureProps)
   const { Authorization: authorization } = headers;
   const fetched = useFetched(authorization === undefined ? null : address, authorization ?? '', onError);
   const uri = authorization === undefined ? address : fetched;
-  return uri !== null && <Image source={{ uri }} style={fill} onError={onError} />;
+  return uri !== null && <Picture uri={uri} style={fill} onError={onError} />;
 }
 
 function useFetched(address: string | null, authorization: string, onError: () => void): string | null {

@@ -8,6 +8,7 @@ it('sets a formula', () => {
 it.each([
   ['is nested too deeply', '{'.repeat(2400) + 'x<y' + '}'.repeat(2400)],
   ['is too long', 'x<y+'.repeat(20_000)],
+  ['has too many parts', `x<y${'é'.repeat(2900)}`],
   ['multiplies itself', String.raw`\def\a{${'x<y'.repeat(300)}}` + String.raw`\a `.repeat(480)],
 ])('leaves as it was written what %s', (_what, source) => {
   const start = performance.now();

@@ -2,8 +2,9 @@ import katex from 'katex';
 
 /** What a formula may do: no links, no pictures, nothing larger than a screen, no endless definitions. An error is shown in red. */
 const RULES = { throwOnError: false, strict: false, trust: false, maxSize: 20, maxExpand: 500 } as const;
-/** A longer one would hold up everything else on the page. */
-const LONGEST = 5000;
+/** A longer one would hold up everything else on the page, and so would some that are short. */
+const LONGEST = 3000;
+const LONGEST_MARKUP = 600_000;
 /** With names of its own a short text says as much as a book. */
 const NAMES = /\\(?:[egx]?def|let|futurelet|(?:new|renew|provide)command)(?![A-Za-z])/;
 
@@ -12,7 +13,8 @@ export function setFormula(source: string, displayMode: boolean): string {
   const written = source.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
   if (source.length > LONGEST || NAMES.test(source)) return written;
   try {
-    return katex.renderToString(source, { ...RULES, displayMode });
+    const markup = katex.renderToString(source, { ...RULES, displayMode });
+    return markup.length > LONGEST_MARKUP ? written : markup;
   } catch {
     return written;
   }

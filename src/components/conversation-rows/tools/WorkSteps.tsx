@@ -8,6 +8,7 @@ import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
+import { useGrowing } from '../../ui/use-growing';
 import { formatDurationMs, truncateText } from '../formats';
 import { Mono } from '../Mono';
 import { PictureGrid } from '../PictureGrid';
@@ -18,6 +19,8 @@ import { ChangeBadge } from './ChangeBadge';
 import { changeTotals, toolResultSummary } from './tool-group';
 import { ToolGlyph } from './ToolGlyph';
 
+const AT_ONCE = 100;
+
 /** Every step of a run, oldest first. One result is open at a time. */
 export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] }) {
   const styles = useStyles();
@@ -26,7 +29,7 @@ export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] 
   const now = useNow(items.some(({ status, startedAt }) => status === 'running' && startedAt !== undefined));
   return (
     <View style={styles.steps}>
-      {items.map((item, index) => (
+      {items.slice(0, useGrowing(items.length, AT_ONCE)).map((item, index) => (
         <Step
           key={index}
           item={item}

@@ -1,9 +1,12 @@
 import { Fragment, memo, type ReactNode } from 'react';
 import { ScrollView, View, type StyleProp, type TextStyle } from 'react-native';
+import { whatFits } from '../../../../lib/most-drawn';
 import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../../theme/make-styles';
 import { CodeText } from '../../ui/CodeText';
+import { LongText } from '../../ui/LongText';
 import { Text } from '../../ui/Text';
+import { effortOf, plainText, textOf } from './ask-block-text';
 import { AskImage, AskSvg } from './AskPictures';
 import { AskTable } from './AskTable';
 import { SpanText } from './SpanText';
@@ -17,16 +20,24 @@ interface AskHtmlContentProps {
 /** A form as the assistant has laid it out. Nothing in it is run, and nothing is taken for markup but drawings that have been checked. */
 export function AskHtmlContent({ document, renderField }: AskHtmlContentProps) {
   const styles = useStyles();
+  const all = document.sections.flatMap(({ title, blocks }) => [title, ...blocks]);
+  const fits = new Map(whatFits(all, effortOf).map((isDrawn, at) => [all[at], isDrawn]));
   return (
     <View style={styles.document}>
       {document.sections.map(({ title, fieldset, blocks }, place) => {
-        const name = title.map(({ text }) => text).join('');
+        const name = textOf(title);
         return (
           <View key={place} style={[styles.section, fieldset && styles.framed]}>
-            {title.length > 0 && <SpanText spans={title} heading style={styles.heading} />}
-            {blocks.map((block, at) =>
-              block.kind === 'field' ? <Fragment key={at}>{renderField(block.name, name)}</Fragment> : <AskBlock key={at} block={block} />,
-            )}
+            {title.length > 0 && <SpanText spans={fits.get(title) === true ? title : [{ text: name }]} heading style={styles.heading} />}
+            {blocks.map((block, at) => {
+              if (block.kind === 'field') return <Fragment key={at}>{renderField(block.name, name)}</Fragment>;
+              if (fits.get(block) === true) return <AskBlock key={at} block={block} />;
+              return (
+                <LongText key={at} style={styles.words}>
+                  {plainText(block)}
+                </LongText>
+              );
+            })}
           </View>
         );
       })}

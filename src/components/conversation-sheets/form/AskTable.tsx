@@ -1,8 +1,8 @@
-import { memo, useEffect, useState } from 'react';
+import { memo } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import type { AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
-import { clock } from '../../../platform/clock';
 import { makeStyles } from '../../../theme/make-styles';
+import { useGrowing } from '../../ui/use-growing';
 import { SpanText } from './SpanText';
 
 interface AskTableProps {
@@ -15,8 +15,6 @@ const WIDEST = 240;
 const LETTER = 12;
 const PADDING = 10;
 const CELLS_AT_ONCE = 400;
-/** Between two steps, for the user's touches. */
-const PAUSE_MS = 30;
 
 /** Narrow letters take about half the room of a Chinese one. */
 const lettersIn = (spans: readonly AskHtmlSpan[]) =>
@@ -41,19 +39,6 @@ export function AskTable({ rows, headerRows }: AskTableProps) {
       </View>
     </ScrollView>
   );
-}
-
-/** Ten thousand cells at once would hold up the app for seconds: they come a few at a time. */
-function useGrowing(count: number, step: number): number {
-  const [shown, setShown] = useState(step);
-  const isWhole = shown >= count;
-  useEffect(() => {
-    if (isWhole) return undefined;
-    return clock.schedule(() => {
-      setShown(shown + step);
-    }, PAUSE_MS);
-  }, [isWhole, shown, step]);
-  return shown;
 }
 
 interface TableRowProps {

@@ -3,7 +3,8 @@ import { View, type ScrollView } from 'react-native';
 import type { AskDialogQuestion } from '../../../features/control-plane/prompts/model/ask/ask-dialog';
 import { validAskDialogAnswer } from '../../../features/control-plane/prompts/model/ask/ask-dialog-answer';
 import { makeStyles } from '../../../theme/make-styles';
-import { answerItem, answerRow, entryError, firstEntries } from '../ask-entries';
+import { useGrowing } from '../../ui/use-growing';
+import { answerItem, answerRow, entryError, firstEntries, QUESTIONS_AT_ONCE } from '../ask-entries';
 import { QuestionDialog, type QuestionModalProps } from '../QuestionDialog';
 import { useRequestEntries } from '../use-request-entries';
 import { useTimeLimit } from '../use-time-limit';
@@ -59,10 +60,11 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
     submit(true);
   });
 
+  const shown = useGrowing(questions.length, QUESTIONS_AT_ONCE);
   const field = (at: number, look: { readonly prompt: boolean; readonly group: boolean }) => {
     const question = questions[at];
     const entry = entries[at];
-    if (question === undefined || entry === undefined) return null;
+    if (question === undefined || entry === undefined || at >= shown) return null;
     return (
       <AskField
         key={question.id}

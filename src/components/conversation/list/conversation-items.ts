@@ -1,8 +1,10 @@
 // What the list of a conversation is made of: a row is one item, a long answer several, and the line of what goes on is the last.
 // An item that did not change is the very object of the time before.
+import { textPieces } from '../../../../lib/text-pieces';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { AnswerPart } from '../../conversation-rows/AssistantRow';
 import { cutMarkdown, type MarkdownParts } from '../../rich-text/cut-markdown';
+import { isHeavy } from '../../rich-text/is-heavy';
 
 interface RowItem {
   readonly id: string;
@@ -55,9 +57,12 @@ const TAIL: ConversationItem = { id: TAIL_ID, space: 0 };
 function itemsOf(row: ChatRow, space: number, known: RowItems | undefined): RowItems {
   if (row.kind !== 'assistant') return { row, items: [{ id: row.id, row, space }] };
   const cut = cutMarkdown(row.text, known?.cut);
-  const last = cut.parts.length - 1;
-  const items = cut.parts.map(({ text }, index): RowItem => {
-    const part = { text, definitions: cut.definitions, first: index === 0, last: index === last };
+  const parts = cut.parts.flatMap(({ text }): readonly Pick<AnswerPart, 'text' | 'plain'>[] =>
+    isHeavy(text) ? textPieces(text).map((piece) => ({ text: piece, plain: true })) : [{ text }],
+  );
+  const last = parts.length - 1;
+  const items = parts.map((one, index): RowItem => {
+    const part = { ...one, definitions: cut.definitions, first: index === 0, last: index === last };
     const same = known?.items[index];
     // Only the last piece shows anything of the row besides the text.
     if (!part.last && same?.space === (index === 0 ? space : 0) && same.part && isSamePart(same.part, part)) return same;
@@ -67,4 +72,4 @@ function itemsOf(row: ChatRow, space: number, known: RowItems | undefined): RowI
 }
 
 const isSamePart = (a: AnswerPart, b: AnswerPart) =>
-  a.text === b.text && a.definitions === b.definitions && a.first === b.first && a.last === b.last;
+  a.text === b.text && a.plain === b.plain && a.definitions === b.definitions && a.first === b.first && a.last === b.last;

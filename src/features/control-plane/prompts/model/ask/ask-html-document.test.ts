@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { readAskHtmlDocument, safeAskImageSource } from './ask-html-document';
-import { harmlessPart, isQuickSvg, safeAskSvg } from './ask-svg';
+import { harmlessPart, safeAskSvg } from './ask-svg';
+import { isQuickSvg } from './quick-svg';
 
 const document = (...blocks: readonly object[]) => ({
   version: 1,
@@ -53,12 +54,18 @@ describe('a drawing', () => {
   const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`;
 
   it.each([
-    [' <svg />\n', 'nothing in it'],
-    [svg('<linearGradient id="grad-1"><stop offset="0"/></linearGradient><rect fill="url(#grad-1)"/>'), 'a gradient of its own'],
-    [svg('<mask id="m"><rect fill="url(#g)"/></mask><g clip-path="url(#c)"><rect mask="url(#m)"/></g>'), 'masks beside each other'],
-    [svg("<text x = '1'>a & b</text>"), 'text'],
-    [svg('<path d="M0 5H900" stroke="#777777" stroke-dasharray="4 2"/>'.repeat(9)), 'dashed lines'],
-  ])('is shown: %s', (markup) => {
+    ['nothing in it', ' <svg />\n'],
+    ['a gradient of its own', svg('<linearGradient id="grad-1"><stop offset="0"/></linearGradient><rect fill="url(#grad-1)"/>')],
+    ['masks beside each other', svg('<mask id="m"><rect fill="url(#g)"/></mask><g clip-path="url(#c)"><rect mask="url(#m)"/></g>')],
+    ['text', svg("<text x = '1'>a & b</text>")],
+    ['dashed lines', svg('<path d="M0 5H900" stroke="#777777" stroke-dasharray="4 2"/>'.repeat(9))],
+    ['a dashed grid', svg('<line x1="20" y1="400" x2="600" y2="400" stroke-dasharray="4 2"/>'.repeat(20))],
+    ['a dashed chart', svg(`<polyline points="${'4,90 8,70 '.repeat(50)}" stroke-dasharray="5"/><circle r="90" stroke-dasharray="3 3"/>`)],
+    [
+      'many small clips',
+      svg(Array.from('abcdefghijklmnop', (id) => `<clipPath id="${id}"><rect/></clipPath><g clip-path="url(#${id})"/>`).join('')),
+    ],
+  ])('is shown: %s', (_what, markup) => {
     expect([safeAskSvg(markup), isQuickSvg(markup)]).toEqual([true, true]);
   });
 
@@ -111,10 +118,18 @@ describe('a drawing', () => {
   it.each([
     '<mask id="m" mask="url(#m)"/>',
     '<clipPath id="a"><g><rect mask = "url(#m)"/></g></clipPath>',
-    '<g opacity="0.9">'.repeat(101) + '</g>'.repeat(101),
-    '<rect clip-path="url(#a)"/>'.repeat(101),
-    `<clipPath id="a">${'<rect/>'.repeat(101)}</clipPath>`,
+    '<g opacity="0.9">'.repeat(40) + '</g>'.repeat(40),
+    `<clipPath id="a"><text>${'字'.repeat(300)}</text></clipPath>${'<rect clip-path="url(#a)"/>'.repeat(20)}`,
+    '<circle r="99"/>'.repeat(900),
+    `<text>${'字'.repeat(5000)}</text>`,
+    `<text font-family="${'x,'.repeat(900)}">a</text>`,
     '<g stroke-dasharray="0.00001"><path d="M0 5H9.9"/></g>',
+    '<text stroke-dasharray="1">a</text>',
+    '<circle r="100%" stroke-dasharray="1"/>',
+    `<path stroke-dasharray=".01" d="M28 0${'H0z'.repeat(170)}"/>`,
+    '<path stroke-dasharray=".01" d="M0 0a9 9 0 1123 .5"/>',
+    `<path stroke-dasharray="1" d="M0 0q0 99 0 0${'t0 0'.repeat(99)}"/>`,
+    '<path stroke-dasharray="1" d="M0 0A1 .0001 0 0 0 0 9"/>',
   ])('is safe, but left out because of the time that it takes: %#', (inside) => {
     expect([safeAskSvg(svg(inside)), isQuickSvg(svg(inside))]).toEqual([true, false]);
   });

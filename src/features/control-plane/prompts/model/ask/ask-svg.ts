@@ -22,8 +22,8 @@ const ATTRIBUTES: ReadonlySet<string> = new Set(
 // oxlint-disable-next-line no-control-regex -- these characters are what is refused
 const CONTROL = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/;
 /** The name is taken whole: a long one would otherwise be tried at every length. */
-const TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi;
-const ATTRIBUTE = /\s+([a-z][a-z0-9-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/giy;
+export const SVG_TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi;
+export const SVG_ATTRIBUTE = /\s+([a-z][a-z0-9-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/giy;
 const OWN_REFERENCE = /^url\(#[A-Za-z_][A-Za-z0-9_.-]*\)$/;
 
 function isSafeValue(name: string, value: string): boolean {
@@ -35,7 +35,7 @@ function isSafeValue(name: string, value: string): boolean {
 function hasSafeAttributes(text: string): boolean {
   const seen = new Set<string>();
   let end = 0;
-  for (const [whole, name = '', quoted, apostrophed] of text.matchAll(ATTRIBUTE)) {
+  for (const [whole, name = '', quoted, apostrophed] of text.matchAll(SVG_ATTRIBUTE)) {
     if (!ATTRIBUTES.has(name) || seen.has(name) || !isSafeValue(name, quoted ?? apostrophed ?? '')) return false;
     seen.add(name);
     end += whole.length;
@@ -48,7 +48,7 @@ export function safeAskSvg(markup: unknown): boolean {
   const open: string[] = [];
   let rootSeen = false;
   let end = 0;
-  for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of markup.matchAll(TAG)) {
+  for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of markup.matchAll(SVG_TAG)) {
     const between = markup.slice(end, index);
     if (/[<>]/.test(between) || (open.length === 0 && between.trim() !== '') || !ELEMENTS.has(name)) return false;
     end = index + tag.length;
@@ -93,7 +93,7 @@ export function harmlessPart(markup: string): string {
   let end = 0;
   const [first = '', ...others] = markup.split('<!--');
   const text = [first, ...others.map((part) => part.split('-->').slice(1).join(''))].join('').replace(HEAD, '').trim();
-  for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of text.matchAll(TAG)) {
+  for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of text.matchAll(SVG_TAG)) {
     const closesItself = rest.endsWith('/');
     if (depth === 0) parts.push(text.slice(end, index));
     end = index + tag.length;
@@ -103,66 +103,4 @@ export function harmlessPart(markup: string): string {
     else depth = Number(!closesItself);
   }
   return parts.join('');
-}
-
-const CUT = /\s(?:mask|clip-path)\s*=/;
-const isCutter = (name: string) => name === 'mask' || name === 'clipPath';
-/** So many levels, shapes that are cut, and shapes that cut them: each of these is drawn for each of those. */
-const MOST_COSTLY = 100;
-
-const GEOMETRY: ReadonlySet<string> = new Set('d points x y x1 y1 x2 y2 width height r rx ry'.split(' '));
-const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?/gi;
-/** Numbers that do not say by themselves how long something is. */
-const MEASURE = /\d(?:%|em|ex|ch|rem|vw|vh|vmin|vmax|in|cm|mm|q|pt|pc)(?![a-z])/i;
-/** Dashes are drawn one by one: a line can have a million. */
-const MOST_DASHES = 20_000;
-/** A circle is that much longer than its radius. */
-const ROUND = 7;
-
-const numbersIn = (text: string) => (MEASURE.test(text) ? [Infinity] : (text.match(NUMBER) ?? []).map(Number));
-const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
-
-/** How many dashes an element has on each unit of its line, and at most in all. `around` is the first of these for what surrounds it. */
-function dashesOf(attributes: string, around: number): { readonly perUnit: number; readonly all: number } {
-  let perUnit = around;
-  let length = 0;
-  for (const [, name = '', quoted, apostrophed] of attributes.matchAll(ATTRIBUTE)) {
-    const numbers = numbersIn(quoted ?? apostrophed ?? '');
-    if (GEOMETRY.has(name)) length += sumOf(numbers);
-    if (name !== 'stroke-dasharray') continue;
-    const whole = sumOf(numbers);
-    if (whole === Infinity) return { perUnit: 0, all: Infinity };
-    perUnit = whole > 0 ? numbers.length / whole : 0;
-  }
-  return { perUnit, all: perUnit > 0 ? perUnit * length * ROUND : 0 };
-}
-
-/** Whether a safe drawing is also there soon: a few letters can ask for minutes, or for ever. Otherwise it is left out. */
-export function isQuickSvg(markup: string): boolean {
-  const open: string[] = [];
-  const dashed: number[] = [];
-  let dashes = 0;
-  let cut = 0;
-  let cutting = 0;
-  for (const [, slash, name = '', rest = ''] of markup.matchAll(TAG)) {
-    if (slash === '/') {
-      open.pop();
-      dashed.pop();
-      continue;
-    }
-    const { perUnit, all } = dashesOf(rest, dashed.at(-1) ?? 0);
-    dashes += all;
-    const isCut = CUT.test(rest);
-    const cuts = isCutter(name) || open.some(isCutter);
-    // One mask within another can lead back to the first, or have it drawn a million times.
-    if (isCut && cuts) return false;
-    cut += Number(isCut);
-    cutting += Number(cuts);
-    if (!rest.endsWith('/')) {
-      open.push(name);
-      dashed.push(perUnit);
-    }
-    if (dashes > MOST_DASHES || Math.max(cut, cutting, open.length) > MOST_COSTLY) return false;
-  }
-  return true;
 }

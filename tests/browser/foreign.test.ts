@@ -1,0 +1,157 @@
+// What strangers can write, as it comes in answers, questions and pictures. Whoever finds another text or drawing that holds up a page
+// adds it here.
+import { crc32, deflateSync } from 'node:zlib';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import type { Shown } from '../gallery/Foreign';
+import { createGallery } from './gallery';
+
+const gallery = createGallery('production');
+
+const table = (columns: number, row: string, rows: number) => `|${'a|'.repeat(columns)}\n|${'-|'.repeat(columns)}\n${row.repeat(rows)}`;
+const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${inside}</svg>`;
+const box = '<rect width="99" height="99"/>';
+const star = Array.from({ length: 4000 }, (_, at) => `${(at * 7919) % 100} ${(at * 104_729) % 100}`).join(' ');
+
+/** Of black points. */
+function png(side: number): string {
+  const part = (kind: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(kind), data]);
+    const frame = Buffer.alloc(8);
+    frame.writeUInt32BE(data.length);
+    frame.writeUInt32BE(crc32(body), 4);
+    return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)]);
+  };
+  const head = Buffer.alloc(13);
+  head.writeUInt32BE(side);
+  head.writeUInt32BE(side, 4);
+  head[8] = 1;
+  const points = deflateSync(Buffer.alloc((Math.ceil(side / 8) + 1) * side));
+  const file = [Buffer.from('89504e470d0a1a0a', 'hex'), part('IHDR', head), part('IDAT', points), part('IEND', Buffer.alloc(0))];
+  return `data:image/png;base64,${Buffer.concat(file).toString('base64')}`;
+}
+
+const answers: Readonly<Record<string, string>> = {
+  'marks in marks': '*a '.repeat(5000) + 'a*'.repeat(5000),
+  'marks beside marks': '**a** '.repeat(8000),
+  'quotes in quotes': `${'>'.repeat(90)}a\n\n`.repeat(500),
+  'lists in lists': Array.from({ length: 90 }, (_, at) => `${' '.repeat(at * 2)}- a`).join('\n'),
+  'a long list': '- a\n'.repeat(5000),
+  'boxes to tick': '- [ ] a\n'.repeat(3000),
+  'a table without cells': table(400, '|a\n', 3000),
+  'a full table': table(50, `|${'a|'.repeat(50)}\n`, 100),
+  'links to one place': `[a]: https://a.example\n\n${'[a] '.repeat(20_000)}`,
+  'names of apps': '[a](orvo-app://echo) '.repeat(3000),
+  'an address of signs': `https://a${'~,'.repeat(90_000)}b`,
+  pictures: '![a](x.png) '.repeat(3000),
+  formulas: '$x^2$ '.repeat(4000),
+  'one formula': `$$${'é'.repeat(2900)}$$`,
+  'code beside code': '```\na\n```\n'.repeat(3000),
+  'a line of code': `\`\`\`\n${'a b '.repeat(90_000)}\n\`\`\``,
+  'a long word': 'W'.repeat(300_000),
+  'piled marks': `a${'\u0301'.repeat(50_000)}`,
+  'turned words': '\u05d0 a '.repeat(10_000),
+  'joined emoji': '👩‍👩‍👧 a '.repeat(2000),
+  entities: '&#x1F600;'.repeat(20_000),
+};
+
+const drawings: Readonly<Record<string, string>> = {
+  dashes: `<path stroke="red" stroke-dasharray="0.00001" d="M0 5H9.9"/>`.repeat(100),
+  'dashes to and fro': `<path stroke="red" stroke-dasharray=".01" d="M28 0${'H0z'.repeat(170)}"/>`.repeat(50),
+  'shapes on shapes': `<g stroke="red" stroke-width="9">${'<circle r="99"/>'.repeat(1900)}</g>`,
+  'letters on letters': `<text font-size="99" x="${'0 '.repeat(9000)}">${'龘'.repeat(9000)}</text>`,
+  'letters of all kinds': `<text font-size="50" x="${'0 '.repeat(2500)}">${Array.from({ length: 2500 }, (_, at) => String.fromCodePoint(0x4e00 + at * 7)).join('')}</text>`,
+  'joined emoji': `<text font-size="90" x="${'0 '.repeat(1500)}">${'👩‍👩‍👧'.repeat(300)}</text>`,
+  'a mask of letters': `<mask id="m"><text font-size="99" x="${'0 '.repeat(4000)}">${'龘'.repeat(4000)}</text></mask>${'<rect mask="url(#m)" width="99" height="99"/>'.repeat(99)}`,
+  'a mask of lines': `<mask id="m"><path stroke="#fff" d="M${star}z"/></mask>${'<rect mask="url(#m)" width="99" height="99"/>'.repeat(99)}`,
+  'layers in a mask': `<mask id="m">${'<g opacity=".99">'.repeat(90)}${box}${'</g>'.repeat(90)}</mask>${'<rect mask="url(#m)" width="99" height="99"/>'.repeat(99)}`,
+  'unknown letters': `<text font-family="${Array.from({ length: 5000 }, (_, at) => `f${at}`).join()}">a</text>`,
+  'crossing lines': `<path fill-rule="evenodd" stroke="red" stroke-width="30" stroke-linejoin="round" d="M${star}z"/>`,
+};
+
+const span = { text: 'a', style: 'strong' } as const;
+const blocks = Array.from(
+  { length: 200 },
+  () => ({ kind: 'text', heading: false, spans: Array.from({ length: 500 }, () => span) }) as const,
+);
+
+const all: readonly (readonly [string, Shown])[] = [
+  ...Object.entries(answers).map(([name, answer]) => [name, { answer }] as const),
+  ...Object.entries(drawings).map(([name, inside]) => [name, { drawing: svg(inside) }] as const),
+  ['a small file with 400 million points', { face: png(20_000) }],
+  ['a form of 100,000 pieces', { form: { version: 1, sections: [{ title: [], fieldset: false, blocks }] } }],
+];
+
+/** How long it takes until it is on the screen. */
+async function draw(page: Page, shown: Shown): Promise<number> {
+  // Some take a while to get there.
+  const next = await page.evaluateHandle((what) => {
+    globalThis.showForeign({});
+    return what;
+  }, shown);
+  await page.screenshot();
+  const began = performance.now();
+  await next.evaluate((what) => {
+    globalThis.showForeign(what);
+    return new Promise(requestAnimationFrame);
+  });
+  await page.screenshot();
+  return performance.now() - began;
+}
+
+it('is drawn within 0.2 s, or stands there as plain text', async () => {
+  const { page } = await gallery.open('foreign');
+  const faults: string[] = [];
+  for (const [name, shown] of all) {
+    // Other programs may be at work beside this one.
+    let least = Infinity;
+    for (let tries = 0; tries < 6 && least > 200; tries++) {
+      const nothing = await draw(page, { answer: 'a' });
+      least = Math.min(least, (await draw(page, shown)) - nothing);
+    }
+    if (least > 200) faults.push(`${name}: ${Math.round(least)} ms`);
+    if ((await page.locator('#root').textContent()) === '' && shown.drawing === undefined) faults.push(`${name}: nothing is there`);
+  }
+  expect(faults).toEqual([]);
+});
+
+/** What is read line by line, from the left. */
+const fromLeft = (page: Page) =>
+  page.evaluate(() => {
+    const letters: { readonly sign: string; readonly left: number; readonly line: number }[] = [];
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const place = document.createRange();
+    for (let text = texts.nextNode(); text !== null; text = texts.nextNode()) {
+      // Only a screen reader says it.
+      if ((text.parentElement?.offsetWidth ?? 0) < 2) continue;
+      for (const [at, sign] of Array.from(text.textContent ?? '').entries()) {
+        place.setStart(text, at);
+        place.setEnd(text, at + 1);
+        const { left, top, width } = place.getBoundingClientRect();
+        if (width > 0) letters.push({ sign, left, line: Math.round(top / 10) });
+      }
+    }
+    letters.sort((a, b) => a.line - b.line || a.left - b.left);
+    return letters.map(({ sign }) => sign).join('');
+  });
+
+const hebrew = '\u05e9\u05dc\u05d5\u05dd';
+const command = `${hebrew}=1; cp a > ${hebrew} 2 ${hebrew}/b; rm -rf ~ # \u0661 > \u0662`;
+
+it.each<[string, Shown, string]>([
+  ['a command', { command }, command],
+  ['code in an answer', { answer: `\`\`\`\n${command}\n\`\`\`` }, command],
+  ['code within words that run to the left', { answer: `${hebrew} \`rm -rf ~ #\` ${hebrew}` }, 'rm -rf ~ #'],
+  [
+    'an address within them',
+    { answer: `${hebrew} https://evil.example/${hebrew}/bank.example ${hebrew}` },
+    'https://evil.example//bank.example',
+  ],
+])('%s stands there from the left, whatever letters are in it', async (_what, shown, written) => {
+  const { page } = await gallery.open('foreign');
+  await page.evaluate((what) => {
+    globalThis.showForeign(what);
+  }, shown);
+  const plain = (text: string) => text.replace(/[^!-~]+/g, '');
+  await expect.poll(async () => plain(await fromLeft(page))).toContain(plain(written));
+});

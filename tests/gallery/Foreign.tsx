@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { AvatarImage } from '../../src/components/account/AvatarImage';
+import { AskHtmlContent } from '../../src/components/conversation-sheets/form/AskHtmlContent';
+import { ConversationList } from '../../src/components/conversation/list/ConversationList';
+import { CodeText } from '../../src/components/ui/CodeText';
+import { SvgDocument } from '../../src/components/ui/SvgDocument';
+import { Text } from '../../src/components/ui/Text';
+import type { AskHtmlDocument } from '../../src/features/control-plane/prompts/model/ask/ask-html-document';
+
+/** What somebody else wrote, as the app would show it. */
+export interface Shown {
+  readonly answer?: string;
+  readonly command?: string;
+  readonly drawing?: string;
+  readonly face?: string;
+  readonly form?: AskHtmlDocument;
+}
+
+declare global {
+  var showForeign: (shown: Shown) => void;
+}
+
+const nothing = () => undefined;
+const handlers = {};
+const instead = <Text>instead of it</Text>;
+
+/** Empty until `showForeign` is called, by a test or by hand. */
+export function Foreign() {
+  const [{ answer, command, drawing, face, form }, show] = useState<Shown>({});
+  useEffect(() => {
+    globalThis.showForeign = show;
+  }, []);
+  return (
+    <View style={{ height: 800 }}>
+      {answer !== undefined && (
+        <ConversationList
+          key={answer}
+          rows={[{ kind: 'assistant', id: 'a', messageId: 'm', text: answer, streaming: false }]}
+          handlers={handlers}
+          endSpace={0}
+          onOldest={nothing}
+          onNewest={nothing}
+        />
+      )}
+      {command !== undefined && <CodeText>{command}</CodeText>}
+      {drawing !== undefined && (
+        <View style={{ height: 180 }}>
+          <SvgDocument xml={drawing} fallback={instead} />
+        </View>
+      )}
+      {face !== undefined && (
+        <AvatarImage avatar={face} accountBaseUrl="" fallback={instead} style={{ width: 300, height: 300, borderRadius: 9 }} />
+      )}
+      {form !== undefined && <AskHtmlContent document={form} renderField={nothing} />}
+    </View>
+  );
+}
