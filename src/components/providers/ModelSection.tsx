@@ -28,6 +28,7 @@ import { LetterTile } from './LetterTile';
 import { ProviderAccountsCard } from './ProviderAccountsCard';
 import { ProviderApiKeysCard } from './ProviderApiKeysCard';
 import { refusalText } from './refusal-text';
+import { shownDefaults, type ChosenDefaults } from './shown-defaults';
 import { providerTexts as texts } from './texts';
 
 /** Whose models the computer uses, with which accounts and keys, and with which of them it starts. Each computer has its own. */
@@ -166,31 +167,30 @@ function useContents(connected: boolean): boolean {
   return error !== null && !isAbort(error);
 }
 
-/** What the user has chosen counts here, also when the computer could not take it; else what the computer has. */
 function useDefaults() {
   const defaults = useOrvoStore((state) => state.catalogContents?.defaults);
   const loadChatDefaults = useOrvoStore((state) => state.loadChatDefaults);
   const changeDefaults = useOrvoStore((state) => state.changeDefaults);
   const { busy, press } = usePress();
-  const { data: own, change } = useRead<ChatDefaults>(loadChatDefaults, true);
+  const { data: own } = useRead<ChatDefaults>(loadChatDefaults, true);
+  const [chosen, setChosen] = useState<ChosenDefaults | null>(null);
 
-  const ofComputer = defaults?.status === 'ready' ? defaults : null;
-  const model = own?.selection ?? ofComputer?.selection ?? null;
+  const { selection: model, thinkingLevel } = shownDefaults(defaults, own, chosen, busy !== null);
   const models = useOrvoStore((state) => state.agentCatalog?.models);
   // There may be thousands: they are looked through when they or the choice have changed, not with every change of the store.
   const listed = () => models?.find((one) => isSameModel(one, model))?.label ?? model?.modelId;
-  const label = isSameModel(model, ofComputer?.selection) ? ofComputer?.label : listed();
+  const label = defaults?.status === 'ready' && isSameModel(model, defaults.selection) ? defaults.label : listed();
   const without = { ready: texts.reading, unset: texts.unset, error: texts.unavailable };
-  const levelOfComputer = defaults === undefined || defaults.status === 'error' ? null : defaults.thinkingLevel;
   return {
     model,
     modelText: label ?? without[defaults?.status ?? 'ready'],
-    level: own?.thinkingLevel ?? levelOfComputer ?? 'max',
+    level: thinkingLevel ?? 'max',
     saving: busy !== null,
     choose(choice: ChatDefaults) {
-      change(({ data }) => ({ ...data, ...choice }));
+      setChosen({ ...choice, before: defaults });
       void press('save', () => changeDefaults(choice), {
         failed(error) {
+          setChosen(null);
           if (!isAbort(error)) showDialog(failureDialog(error, texts.notSaved, refusalText(error, texts.notWritten)));
         },
       });
