@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { fieldsOf } from '../../lib/json';
 import { createSeededRandom } from '../../lib/random';
 import type { FaultRule } from '../../sandbox/wire/faults';
+import { buildSnapshotOwner, identityOf } from '../../src/features/control-plane/core/snapshot-owner';
 import { createStorageProcess } from '../../src/platform/storage-faults';
 import { openHome } from '../home-page';
 import { connectedPhone, startPhone } from '../whole-phone';
@@ -131,7 +132,6 @@ async function play(seed: number): Promise<readonly string[]> {
   };
 
   const sent: { readonly text: string; readonly picture?: string }[] = [];
-  const boxes = new Map<string, readonly [ownerKey: string, key: string]>();
   let written = 0;
   const attach = async (name: string): Promise<string> => {
     const { drafts, platform } = phone.deps;
@@ -161,7 +161,6 @@ async function play(seed: number): Promise<readonly string[]> {
     // What was written a moment before a kill may be lost.
     await wait(300);
     if (draft === null || !home.canSend() || !home.editor.store.getState().text.includes(text)) return;
-    boxes.set(draft.key, [draft.ownerKey, draft.key]);
     sent.push({ text, ...(picture !== undefined && { picture }) });
     void home.press();
   };
@@ -201,11 +200,17 @@ async function play(seed: number): Promise<readonly string[]> {
     .all()
     .flatMap(({ items }) => items)
     .flatMap(({ message }) => (message.role === 'user' ? message.parts : []));
-  const drafts = await Promise.all(Array.from(boxes.values(), (place) => phone.deps.drafts.loadComposerDraft(...place)));
-  const texts = [...parts, ...drafts].flatMap((one) => one?.text?.split('\n') ?? []);
+  // What is written goes along from workspace to workspace.
+  const boxes = state().workspaceRecents.map(
+    (workspacePath) => [buildSnapshotOwner({ ...identityOf(state()), workspacePath }), `home:${workspacePath}`] as const,
+  );
+  const drafts = await Promise.all(boxes.map((place) => phone.deps.drafts.loadComposerDraft(...place)));
+  const linesOf = (all: readonly ({ readonly text?: string } | null)[]) => all.flatMap((one) => one?.text?.split('\n') ?? []);
+  // An end of the app on the way from box to box leaves them in both.
+  const texts = [...linesOf(parts), ...new Set(linesOf(drafts))];
   const pictures = [
     ...parts.map(({ image }) => fieldsOf(image)['assetId']),
-    ...drafts.flatMap((draft) => draft?.attachments.map(({ localRef }) => localRef?.sha256) ?? []),
+    ...new Set(drafts.flatMap((draft) => draft?.attachments.map(({ localRef }) => localRef?.sha256) ?? [])),
   ];
   const times = (all: readonly unknown[], one: unknown) => all.filter((other) => other === one).length;
   const broken = sent.flatMap(({ text, picture }) => [

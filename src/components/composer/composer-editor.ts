@@ -111,11 +111,10 @@ export function createComposerEditor(drafts: Drafts) {
       if (state().text === change.text) set({ ...nothing, attachments: change.staying });
       return;
     }
-    const { text, attachments } = applyDraftChange(state(), change, ownerKey);
+    const { text, attachments, selection } = applyDraftChange(state(), change, ownerKey);
     // What has come to the computer is still the same attachment, also for a send under way.
     if (change.kind === 'staged') set({ attachments });
-    // Whatever is added stands behind the cursor.
-    else void edit({ text, attachments, moved: state().selection });
+    else void edit({ text, attachments, selection, moved: selection });
   };
 
   const load = async ({ ownerKey, key }: DraftContext) => {

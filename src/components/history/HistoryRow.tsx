@@ -7,12 +7,14 @@ import { SessionRow } from './SessionRow';
 import { historyTexts as texts } from './texts';
 import { WorkspaceRow } from './WorkspaceRow';
 
+export type HeldWorkspace = Pick<Extract<SessionListRow, { readonly kind: 'workspace' }>, 'path' | 'name' | 'pinned' | 'isCurrent'>;
+
 export interface RowActions {
   readonly taps: RowTaps;
   readonly openSession: (id: string) => void;
   readonly handleLongPress: (conversation: Conversation) => void;
   readonly toggleWorkspaceFold: (path: string, folded: boolean) => void;
-  readonly handleWorkspaceLongPress: (workspace: { readonly path: string; readonly name: string; readonly pinned: boolean }) => void;
+  readonly handleWorkspaceLongPress: (workspace: HeldWorkspace) => void;
   readonly toggleGroupExpanded: (key: string) => void;
   readonly showEarlier: () => void;
 }

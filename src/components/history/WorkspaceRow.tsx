@@ -32,7 +32,7 @@ export const WorkspaceRow = memo(function WorkspaceRow({ path, name, count, isCu
         actions.toggleWorkspaceFold(path, folded);
       }}
       onLongPress={() => {
-        actions.handleWorkspaceLongPress({ path, name, pinned });
+        actions.handleWorkspaceLongPress({ path, name, pinned, isCurrent });
       }}
     >
       <Icon name={folded ? 'chevron-right' : 'chevron-down'} size={14} color={ink.faint} />

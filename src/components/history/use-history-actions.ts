@@ -6,6 +6,7 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import type { HeldWorkspace } from './HistoryRow';
 import { historyTexts as texts } from './texts';
 
 const cancel = { text: texts.cancel, style: 'cancel' } as const;
@@ -123,8 +124,9 @@ export function useHistoryActions(active: boolean) {
         ],
       });
     },
-    handleWorkspaceLongPress({ path, name, pinned }: { readonly path: string; readonly name: string; readonly pinned: boolean }) {
+    handleWorkspaceLongPress({ path, name, pinned, isCurrent }: HeldWorkspace) {
       if (busy) return;
+      const remove = { text: texts.removeWorkspace, style: 'destructive', onPress: () => void mark(path, { removed: true }) } as const;
       showDialog({
         title: name,
         message: path,
@@ -134,7 +136,8 @@ export function useHistoryActions(active: boolean) {
             text: pinned ? texts.unpin : texts.pinWorkspace,
             onPress: () => void mark(path, { pinned: pinned ? null : clock.wall() }),
           },
-          { text: texts.removeWorkspace, style: 'destructive', onPress: () => void mark(path, { removed: true }) },
+          // The current one is listed in any case.
+          ...(isCurrent ? [] : [remove]),
           cancel,
         ],
       });

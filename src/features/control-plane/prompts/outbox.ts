@@ -3,6 +3,7 @@ import { messageOf } from '../../../../lib/coded-error';
 import { makeId } from '../../../../lib/random';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import type { PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
+import { homeWorkspace } from '../catalog/model/home-default';
 import { identityOfScope, type OutboxScope, workspaceSnapshotOwner } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { PromptTrace } from '../sessions/model/projection/canonical-view';
@@ -62,12 +63,15 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
 
   /** What was given back goes out from here, or has arrived after all: it must not be sent from there again. */
   const takeFromHome = async (text: string, scope: OutboxScope) => {
-    const place = homeDraftOf(scope);
-    try {
-      const draft = place && (await drafts.loadComposerDraft(...place));
-      if (draft?.text.trim() === text.trim() && draft.attachments.length === 0) await drafts.dropComposerDraft(draft);
-    } catch {
-      // Then it stands there once more.
+    // It goes along to the workspace that is chosen.
+    for (const directory of new Set([scope.directory, homeWorkspace(read())])) {
+      const place = homeDraftOf({ ...scope, directory });
+      try {
+        const draft = place && (await drafts.loadComposerDraft(...place));
+        if (draft?.text.trim() === text.trim() && draft.attachments.length === 0) await drafts.dropComposerDraft(draft);
+      } catch {
+        // Then it stands there once more.
+      }
     }
   };
 

@@ -8,6 +8,8 @@ import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { sameFact } from '../../../../lib/same-fact';
 import { requireCommitted } from '../../../../lib/transition';
 import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
+import { homeWorkspace } from '../catalog/model/home-default';
+import { identityOf } from '../core/snapshot-owner';
 import type { VersionControlEntry, WorkspaceMetaEntry } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -105,6 +107,8 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const [owner, login, selection] = [cacheOwner(), authentication.read(), ++selections];
       const isCurrent = () => active() && selection === selections && login === authentication.read() && owner === cacheOwner();
       const job = startJob(isCurrent, SUPERSEDED);
+      // The line may tell of the choice before the answer comes.
+      const before = homeWorkspace(read());
       workspace.outdateReads();
       const since = workspace.revision();
       const answer = await ask.computer.write<unknown>(
@@ -122,6 +126,8 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
         job.take(await workspaces.loadWorkspaceView());
         if (!isShown()) throw abortError(SUPERSEDED);
       }
+      // What was written and cannot go along stays.
+      void deps.drafts.carryHomeDraft(identityOf(read()), before, chosen).catch(() => undefined);
       requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, pcPlatform()), {}, isCurrent)]), SUPERSEDED);
       ask.later.conversations.refreshSelectedWorkspace();
       job.take(await deps.storage.saveRuntimeConfig(read().runtimeConfig));

@@ -118,7 +118,7 @@ it('deletes what was handed over only while the user has not written on', async 
 });
 
 it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([
-  ['a note on an empty draft', say(' \n'), { kind: 'note', note: 'film' }, { text: 'film' }],
+  ['a note on an empty draft', say(' \n'), { kind: 'note', note: 'film' }, { text: 'film', selection: { start: 4, end: 4 } }],
   ['a note below a text', say('see'), { kind: 'note', note: 'film' }, { text: 'see\nfilm' }],
   [
     'the same file, staged',

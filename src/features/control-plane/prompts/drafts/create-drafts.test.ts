@@ -10,6 +10,7 @@ import { createMemoryFiles } from '../../../../platform/files/memory';
 import { createMemoryLargeFiles } from '../../../../platform/large-files/memory';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { StorageFault } from '../../../../platform/storage-faults';
+import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import { OUTBOX_KEY } from '../../storage/content-cache-store';
 import { createOutboxStore } from '../../storage/outbox-store';
 import { createOutboxComposerMetadata, restoreOutboxComposer } from '../model/outbox-composer';
@@ -89,6 +90,29 @@ it('keeps an attached file over restarts and through a send, until the prompt ha
   });
   await third.releaseOutboxAttachmentBytes(owner, 'r1');
   expect(third.copies()).toEqual([]);
+});
+
+it('goes along to another workspace with its files, unless something is written there', async () => {
+  const { carryHomeDraft, ...drafts } = start();
+  const identity = { ...scope, deviceId: 'pc' };
+  const ownerOf = (workspacePath: string) => buildSnapshotOwner({ ...identity, workspacePath });
+  const contentOf = async (path: string) => {
+    const draft = await drafts.loadComposerDraft(ownerOf(path), `home:${path}`);
+    return draft && [draft.text, draft.attachments.map(({ name }) => name)];
+  };
+  const localRef = await drafts.retainDraftAttachmentBytes(owner, key, picked, 6);
+  await drafts.saveComposerDraft(owner, key, { text: 'look', attachments: [attach(localRef)], selection: cursor });
+  await drafts.saveComposerDraft(ownerOf('/full'), 'home:/full', { text: 'mine', attachments: [], selection: cursor });
+
+  await carryHomeDraft(identity, '/w', '/full');
+  expect([await contentOf('/w'), await contentOf('/full')]).toEqual([
+    ['look', ['plan.pdf']],
+    ['mine', []],
+  ]);
+  await carryHomeDraft(identity, '/w', '/x');
+  expect([await contentOf('/w'), await contentOf('/x')]).toEqual([null, ['look', ['plan.pdf']]]);
+  expect(drafts.copies()).toHaveLength(1);
+  expect(await start().recoverDraftAttachmentBytes()).toEqual({ removed: 0, preserved: 1, unknown: 0 });
 });
 
 it.each<[string, Partial<OutboxEntry>, string]>([

@@ -7,6 +7,7 @@ import type { LargeFiles } from '../../../../platform/large-files/port';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { AttachmentLease } from '../model/prompt-attachment';
 import { createArrivals } from './arrivals';
+import { createCarryDraft } from './carry-draft';
 import { createComposerDraftStore } from './composer-draft-store';
 import { createConsumeDraftHandoff } from './consume-draft-handoff';
 import { createDraftAutosave } from './draft-autosave';
@@ -42,6 +43,7 @@ export function createDrafts({ contentCache: cache, files, loadOutbox, clock, ra
     flushComposerDraft: composerDrafts.flush,
     changeComposerDraft: composerDrafts.applyChange,
     subscribeComposerDraft: composerDrafts.subscribe,
+    carryHomeDraft: createCarryDraft(composerDrafts, draftBytes),
     hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
     prepareDraftHandoff: composerDrafts.prepareHandoff,
     /** Only what the draft says is elsewhere; files stay where they are. */

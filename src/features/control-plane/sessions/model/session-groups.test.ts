@@ -45,6 +45,8 @@ describe('the grouped conversation list', () => {
     const all = show(groups, { expandedGroups: new Set(['/busy']), showHidden: true });
     expect([all.slice(11, 15), all.at(-2), all.at(-1)]).toEqual([['s9', 's10', 's11', '+0'], '/now 0', 'hidden 1/1']);
     expect(all).toContain('/ancient 1 folded');
+    // One that was taken off the list is there while one works in it.
+    expect(show(collectGroups({ ...workspaces, conversations, meta, current: '/gone' }))).toContain('/gone 1');
   });
 
   it('keeps its order while it is open, with what is new above it', () => {

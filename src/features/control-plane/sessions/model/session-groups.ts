@@ -167,8 +167,10 @@ const effectiveFolded = (group: WorkspaceGroup, snapshot: OrderSnapshot) =>
   group.metaFolded ?? wasIdle(group, snapshot, AUTO_FOLD_AFTER_MS);
 
 function groupVisible(group: WorkspaceGroup, snapshot: OrderSnapshot): boolean {
+  // What one begins there must not be out of sight.
+  if (group.isCurrent) return true;
   if (group.removed) return false;
-  if (group.isCurrent || group.pinned !== undefined) return true;
+  if (group.pinned !== undefined) return true;
   return (snapshot.lastActivity.get(group.key) ?? 0) !== 0 && !wasIdle(group, snapshot, AUTO_HIDE_AFTER_MS);
 }
 

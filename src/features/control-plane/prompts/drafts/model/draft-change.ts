@@ -29,7 +29,7 @@ export function applyDraftChange(content: DraftContent, change: DraftChange, own
         : { ...content, attachments: putAttachment(content.attachments, attachment) };
     }
     case 'note':
-      return { ...content, text: withNote(content.text, change.note) };
+      return { ...content, ...withNote(content, change.note) };
   }
 }
 
@@ -43,8 +43,11 @@ function putAttachment(held: Attachments, attachment: ComposerAttachment): Attac
   return at < 0 ? [...held, attachment] : held.map((one, index) => (index === at ? attachment : one));
 }
 
-/** Below the text, on a line of its own. */
-const withNote = (text: string, note: string): string => (text.trim() === '' ? note : `${text}\n${note}`);
+/** Below the text, on a line of its own; where there is none one goes on behind it. */
+function withNote({ text, selection }: DraftContent, note: string): Pick<DraftContent, 'text' | 'selection'> {
+  if (text.trim() !== '') return { text: `${text}\n${note}`, selection };
+  return { text: note, selection: { start: note.length, end: note.length } };
+}
 
 /** The same shared file was taken before: only its own copy may follow it, and never one that is less far on its way. */
 function isKnownShare(held: Attachments, { shareImportId, localRef, stagingId }: ComposerAttachment): boolean {
