@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, openAtHome } from './app';
+import { here, hold, openAtHome } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
   const page = await openAtHome();
@@ -45,13 +45,32 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByText('低的嫩绿，高的墨绿').waitFor();
 });
 
-it('goes on with a session that is older than the list', async () => {
+it('opens, continues and deletes a session that the list does not reach, whatever workspace was chosen since', async () => {
   const page = await openAtHome();
-  await page.getByRole('button', { name: '打开历史会话抽屉' }).click();
+  const openDrawer = () => page.getByRole('button', { name: '打开历史会话抽屉' }).click();
+  const title = '图表目录翻译成英文';
+  const inHistory = page.getByRole('button', { name: new RegExp(`^${title} · `) });
+  await openDrawer();
   await page.getByRole('button', { name: '同步最近 20 个工作会话' }).click();
-  await page.getByRole('button', { name: /^图表目录翻译成英文 · / }).click();
+  await inHistory.click();
+  await page.getByText(/^英文版放在 图表/).waitFor();
+  await here().world.computer('pc-studio').otherDevice.chooseWorkspace('/Users/xiaohe/code/tea-map');
+  await page.reload();
   await page.getByRole('textbox', { name: '消息输入框' }).fill('再短一点');
   await page.getByRole('button', { name: '发送' }).click();
   await page.getByText('「再短一点」完成了').waitFor();
   expect(page.url()).toContain('history=1');
+
+  await openDrawer();
+  await page.getByRole('button', { name: '同步最近 20 个工作会话' }).click();
+  await inHistory.waitFor();
+  await page.getByRole('textbox', { name: '搜索历史会话…' }).fill(title);
+  await page.getByRole('tab', { name: '按工作区' }).waitFor({ state: 'detached' });
+  await hold(page.getByRole('button', { name: new RegExp(`^${title}，`) }), page.getByRole('button', { name: '改名' }));
+  await page.getByRole('button', { name: '删除', exact: true }).click();
+  await page.getByRole('button', { name: '删除', exact: true }).click();
+  await page.getByText('没有匹配的历史会话').waitFor();
+  expect(await inHistory.count()).toBe(0);
+  await page.getByRole('button', { name: '关闭抽屉' }).click();
+  await page.getByText('电脑上没有这个会话。').waitFor();
 });

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { troubles } from '../../sandbox/wire/troubles';
+import { deviceCopy } from '../../src/features/control-plane/core/copy/copy';
 import { createStorageProcess } from '../../src/platform/storage-faults';
 import { generations, moveIn, type Generation } from '../scenarios/live/home';
 import { differences } from '../scenarios/live/picture';
@@ -143,7 +144,7 @@ it("prompts go out also when an older program has taken the place of the compute
   await clock.advance(5000);
   await phone.finish(phone.state().sendPrompt(open, '你好'));
   expect(world.log.find({ door: 'tunnel', method: 'POST', path: '/prompt', body: '你好' })).toHaveLength(1);
-  await expect(readHistory()).rejects.toThrow('当前电脑尚未支持批量同步');
+  await expect(readHistory()).rejects.toThrow(deviceCopy().workHistory.unsupported);
   for (const forget of older) forget();
   computer.engine.restart();
   await clock.advance(5000);

@@ -42,7 +42,7 @@ const tail = <TailListRow />;
 export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const page = useSessionPage(id, quiet);
   const { rows, sheets } = page;
-  const unsent = useUnsent(page.draft, page.isMissing);
+  const unsent = useUnsent(page.draft, page.missing !== null);
   const extras = useOrvoStore((state) => state.activeSessionExtras);
   const usage = useOrvoStore((state) => state.activeUsageLine);
   const loadOlder = useOrvoStore((state) => state.loadOlderMessages);
@@ -65,7 +65,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
     setBehindSign(null);
   };
 
-  if (page.isMissing) return <BarePage why={conversationTexts.missingHere} unsent={unsent} onBack={back} />;
+  if (page.missing !== null) return <BarePage why={page.missing} unsent={unsent} onBack={back} />;
   return (
     <ConversationFrame
       ref={host}

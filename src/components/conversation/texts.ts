@@ -40,6 +40,7 @@ export const conversationTexts = {
   missing: '会话不存在',
   missingId: '缺少会话标识。',
   missingHere: '手机端本地缓存中没有找到这个会话。',
+  gone: '电脑上没有这个会话。',
   unread: '手机里还没有这个会话的内容',
   unreadHint: '连上电脑后，会显示在这里。',
   unsent: '尚未发送的文字',

@@ -13,6 +13,7 @@ import { HistoryRow, rowKey, type RowActions } from './HistoryRow';
 import { RenameDialog } from './RenameDialog';
 import { createRowTaps } from './row-taps';
 import { historyTexts as texts } from './texts';
+import { useFurtherSearch } from './use-further-search';
 import { useHistoryActions } from './use-history-actions';
 import { useHistoryRows } from './use-history-rows';
 
@@ -35,6 +36,7 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
   const history = useHistoryActions(open);
   const hasMore = useOrvoStore((state) => state.hasMoreConversations);
   const isLoading = useOrvoStore((state) => state.loadingMoreConversations);
+  const isSearchingOn = useFurtherSearch(query, !open || rows.length >= FIRST_ROWS);
   const taps = useRowTaps(open);
   const readAgain = async () => {
     if (await history.readAgain()) putInOrder();
@@ -45,7 +47,8 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
     details: texts.loadFailedDetails,
     actions: [{ label: texts.retry, onPress: readAgain }],
   } as const;
-  useChatStatusNotice(isLoading ? { kind: 'progress', text: texts.loading } : history.isOutdated ? failure : null, {
+  const loading = { kind: 'progress', text: isSearchingOn ? texts.searchingOn : texts.loading } as const;
+  useChatStatusNotice(isLoading || isSearchingOn ? loading : history.isOutdated ? failure : null, {
     surface: 'history-load',
     active: open,
   });
@@ -84,12 +87,14 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
         style={styles.list}
         ListEmptyComponent={
           <Text tone="quiet" style={styles.nothing}>
-            {query === '' ? texts.none : texts.noMatch}
+            {query === '' ? texts.none : isSearchingOn ? texts.searchingOn : hasMore ? texts.noMatchYet : texts.noMatch}
           </Text>
         }
         ListFooterComponent={
           <View style={styles.end}>
-            {hasMore && <Button kind="quiet" label={texts.loadMore} disabled={isLoading} onPress={() => void history.loadMore()} />}
+            {hasMore && !isSearchingOn && (
+              <Button kind="quiet" label={texts.loadMore} disabled={isLoading} onPress={() => void history.loadMore()} />
+            )}
           </View>
         }
       />

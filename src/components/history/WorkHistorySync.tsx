@@ -31,7 +31,7 @@ export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => v
           {message}
         </Text>
       )}
-      {kept !== null && Object.keys(kept.sessions).length > 0 && <Kept sessions={kept.sessions} unnamed={copy.unnamed} onOpen={onOpen} />}
+      {kept !== null && <Kept sessions={kept.sessions} unnamed={copy.unnamed} onOpen={onOpen} />}
     </View>
   );
 }
@@ -45,10 +45,13 @@ interface KeptProps {
 function Kept({ sessions, unnamed, onOpen }: KeptProps) {
   const styles = useStyles();
   const conversations = useOrvoStore((state) => state.conversations);
+  const gone = useOrvoStore((state) => state.goneSessionIds);
+  const shown = Object.entries(sessions).filter(([id]) => !gone.has(id));
+  if (shown.length === 0) return null;
   const titles = new Map(conversations.map(({ id, title }) => [id, title]));
   return (
     <ScrollView nestedScrollEnabled keyboardShouldPersistTaps="handled" style={styles.kept}>
-      {Object.entries(sessions).map(([id, { title, messages }]) => {
+      {shown.map(([id, { title, messages }]) => {
         const latest = messages.findLast(({ preview }) => preview)?.preview;
         return <KeptSession key={id} id={id} title={titles.get(id) || title || unnamed} latest={latest} onOpen={onOpen} />;
       })}

@@ -14,6 +14,8 @@ export const historyTexts = {
   all: (count: number) => (count === 0 ? '全部' : `全部 (${count})`),
   none: '暂无历史会话',
   noMatch: '没有匹配的历史会话',
+  searchingOn: '正在更早的会话中查找…',
+  noMatchYet: '已加载的会话中没有匹配的，更早的会话尚未查找',
   loadMore: '加载更多历史会话',
   loading: '正在加载历史会话…',
 

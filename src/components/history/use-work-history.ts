@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
 import { useOrvoStore, useCore } from '../shell/app-core';
 
@@ -31,22 +32,6 @@ export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
     return () => reader.current?.abort();
   }, [store, localError]);
 
-  // What is deleted while the drawer is open goes here as well.
-  const count = useOrvoStore((state) => state.conversations.length);
-  useEffect(() => {
-    let isSeen = true;
-    const show = (found: WorkHistory | null) => {
-      if (isSeen) setKept((now) => now && found);
-    };
-    store
-      .getState()
-      .loadWorkHistory()
-      .then(show, () => undefined);
-    return () => {
-      isSeen = false;
-    };
-  }, [store, count]);
-
   const sync = async () => {
     reader.current?.abort();
     const { signal } = (reader.current = new AbortController());
@@ -60,8 +45,9 @@ export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
       if (isOver()) return;
       setKept(found);
       setMessage(copy.result(sessions.length, unavailable.length, more));
-    } catch {
-      if (!isOver()) setMessage(store.getState().connectionState === 'connected' ? copy.failure : copy.offline);
+    } catch (error) {
+      const isOnline = store.getState().connectionState === 'connected';
+      if (!isOver()) setMessage(isOnline ? failureText(error, copy.failure) : copy.offline);
     }
     if (!isOver()) setBusy(false);
   };

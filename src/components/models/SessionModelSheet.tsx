@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { entryOf } from '../../../lib/records';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { failureText, failureSentence } from '../../features/control-plane/core/failure-text';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
@@ -24,9 +23,7 @@ export function SessionModelSheet({ sessionId, model, thinkingLevel, open, onClo
   const chooseModel = useOrvoStore((state) => state.chooseSessionModel);
   const chooseThinking = useOrvoStore((state) => state.chooseSessionThinking);
   const isConnected = useOrvoStore((state) => state.connectionState === 'connected');
-  // The list tells it of its sessions; of an older one the phone would show its own default.
-  const isUnknown = useOrvoStore((state) => entryOf(state.sessionModelById, sessionId) === undefined);
-  const { runtime, context } = useSessionCapabilities(sessionId, model, open || isUnknown);
+  const { runtime, context } = useSessionCapabilities(sessionId, model, open);
   const [isSwitching, setSwitching] = useState(false);
   useChatStatusNotice(isSwitching ? { kind: 'progress', text: texts.switching } : null, {
     surface: 'model-switching',

@@ -1,12 +1,12 @@
 import { router } from 'expo-router';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { failureText } from '../../features/control-plane/core/failure-text';
+import { lastConversation } from '../../features/control-plane/sessions/model/state/conversation';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
-import { lastSession } from '../shell/last-session';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -18,8 +18,8 @@ import { dataTexts as texts } from './texts';
 export function DataSection() {
   const connected = useOrvoStore(isInReach);
   const path = useOrvoStore((state) => state.runtimeConfig.workspacePath);
-  const sessionId = useOrvoStore((state) => state.activeSessionId ?? lastSession(state) ?? state.conversations[0]?.id ?? null);
-  const [exporting, share] = useExport(sessionId);
+  const session = useOrvoStore(lastConversation);
+  const [exporting, share] = useExport(session?.id ?? null);
   return (
     <>
       <SectionTitle title={texts.section} />
@@ -38,9 +38,10 @@ export function DataSection() {
         <ListRow
           icon="share"
           title={texts.share.title}
-          subtitle={sessionId === null ? texts.share.nothing : texts.share.subtitle}
+          subtitle={session === undefined ? texts.share.nothing : texts.share.subtitle(session.title)}
+          spoken={session === undefined ? texts.share.title : texts.share.spoken(session.title)}
           right={exporting && <Spinner />}
-          disabled={sessionId === null || !connected}
+          disabled={session === undefined || !connected}
           onPress={share}
         />
       </RowGroup>

@@ -52,7 +52,12 @@ export const usageTexts = {
 export const dataTexts = {
   section: '数据',
   workspace: { title: '工作区', subtitle: '浏览并选择电脑上的目录', spoken: '工作区，选择电脑上的工作目录' },
-  share: { title: '导出会话并分享', subtitle: '当前会话导出 HTML 后走系统分享面板', nothing: '暂无会话可导出' },
+  share: {
+    title: '导出会话并分享',
+    subtitle: (name: string) => `「${name}」导出 HTML 后走系统分享面板`,
+    spoken: (name: string) => `导出会话并分享，${name}`,
+    nothing: '暂无会话可导出',
+  },
   shareTitle: '导出会话',
   notExported: '导出失败',
   notShared: '分享失败',

@@ -13,9 +13,9 @@ import { conversationTexts as texts } from '../texts';
 
 type State = Pick<RuntimeState, 'accountUser' | 'runtimeConfig' | 'conversations' | 'sendPrompt'>;
 
-/** The draft of a session: null while its workspace or its owner is not known. `kept`: the workspace of one that the list does not hold. */
-export function sessionDraft(state: Omit<State, 'sendPrompt'>, sessionId: string, kept = ''): DraftContext | null {
-  const directory = directoryOf(state, sessionId) || kept;
+/** The draft of a session: null while its workspace or its owner is not known. */
+export function sessionDraft(state: Omit<State, 'sendPrompt'>, sessionId: string): DraftContext | null {
+  const directory = directoryOf(state, sessionId);
   if (directory === '') return null;
   const ownerKey = workspaceSnapshotOwner({ ...identityOf(state), workspacePath: directory });
   const key = ownerKey === null ? null : composerDraftKey(sessionId, directory, ownerKey);
@@ -30,7 +30,6 @@ interface Written {
 
 interface Place {
   readonly sessionId: string;
-  readonly keptDirectory?: string | undefined;
   /** The draft and the model as the page shows them. */
   readonly context: DraftContext | null;
   readonly selection: DraftSelection;
@@ -41,17 +40,15 @@ const isSameDraft = (a: DraftContext | null, b: DraftContext | null) => a !== nu
 
 /** Settles as soon as the prompt is safe on the phone; how it fares from there is told by its row. */
 export async function sendInSession(state: State, { text, attachments, handoff }: Written, place: Place): Promise<void> {
-  const { sessionId, keptDirectory = '', context, selection, isFocused } = place;
+  const { sessionId, context, selection, isFocused } = place;
   const isHere =
-    isFocused &&
-    isSameDraft(sessionDraft(state, sessionId, keptDirectory), context) &&
-    (handoff === undefined || isSameDraft(handoff, context));
+    isFocused && isSameDraft(sessionDraft(state, sessionId), context) && (handoff === undefined || isSameDraft(handoff, context));
   if (!isHere) throw tellUser(texts.scopeChanged);
   const written = handoff?.draftSelection ?? selection;
   if (!isDraftSelection(written)) throw tellUser(texts.modelUnclear);
   if (handoff !== undefined && !isSameChoice(written, selection)) throw tellUser(texts.selectionChanged);
   await new Promise<void>((resolve, reject) => {
-    const directory = directoryOf(state, sessionId) || keptDirectory;
+    const directory = directoryOf(state, sessionId);
     const options = { directory, draftHandoff: handoff, onDurable: resolve };
     state.sendPrompt(sessionId, text, attachments.map(toPromptAttachment), options).then((told) => {
       reject(tellUser(told ?? texts.notSaved));

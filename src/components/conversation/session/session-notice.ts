@@ -8,7 +8,7 @@ import { conversationTexts as texts } from '../texts';
 interface SessionFacts {
   readonly rows: readonly ChatRow[];
   /** The computer says that there is no such session. */
-  readonly isMissing: boolean;
+  readonly isGone: boolean;
   readonly isLoadingOlder: boolean;
   /** Why it could not be read; null when it was. */
   readonly failure: string | null;
@@ -20,7 +20,7 @@ const SENT_HERE = 'opt_';
 export const requestIdOf = ({ id }: Pick<ChatRow, 'id'>): string | null => (id.startsWith(SENT_HERE) ? id.slice(SENT_HERE.length) : null);
 
 export function sessionNotice(
-  { rows, isMissing, isLoadingOlder, failure }: SessionFacts,
+  { rows, isGone, isLoadingOlder, failure }: SessionFacts,
   { onQueryUnknown, onRetryFailed, onSync }: RowHandlers & { readonly onSync: () => void },
   { outbox, deliveryActions, workHistory }: Pick<ConnectionCopy, 'outbox' | 'deliveryActions' | 'workHistory'>,
 ): ChatStatusNotice | null {
@@ -36,7 +36,7 @@ export function sessionNotice(
     const retry = { label: deliveryActions.retry, onPress: () => onRetryFailed?.(failed) };
     return { kind: 'error', text: outbox.failed, details: failed.why ?? deliveryActions.original, actions: [retry] };
   }
-  if (isMissing) return { kind: 'error', text: texts.missing, details: texts.missingHere };
+  if (isGone) return { kind: 'error', text: texts.missing, details: texts.missingHere };
   if (failure !== null)
     return { kind: 'error', text: workHistory.failure, details: failure, actions: [{ label: workHistory.sync, onPress: onSync }] };
   return isLoadingOlder ? { kind: 'progress', text: texts.loadingOlder } : null;

@@ -1,15 +1,14 @@
 import { useIsFocused, useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useOrvoStore, useCore } from '../../shell/app-core';
-import { noteSession } from '../../shell/last-session';
 import { createFocusedSessionLease } from './focused-session-lease';
 
 /**
  * Opens a session for as long as the calling page is in front: its saved copy and what was not sent first, then the computer's
  * word, and that again whenever the line of events has begun anew. Quietly, what is saved is enough, unless it is out of date. Answers
- * whether the session had its chance to show, whether it is live, and whether the computer has been asked with success. Another session is another component.
+ * whether the session had its chance to show, and whether it is live. Another session is another component.
  */
-export function useOpenSession(id: string, quiet: boolean) {
+export function useOpenSession(id: string, quiet: boolean): { readonly settled: boolean; readonly live: boolean } {
   const { store } = useCore();
   const navigation = useNavigation();
   const focused = useIsFocused();
@@ -30,7 +29,6 @@ export function useOpenSession(id: string, quiet: boolean) {
 
   useEffect(() => {
     if (!focused) return undefined;
-    noteSession(store.getState(), id);
     return createFocusedSessionLease(store, { sessionId: id, cacheOnly: !live, isFocused: navigation.isFocused }).dispose;
   }, [store, navigation, id, live, focused]);
 
@@ -59,5 +57,5 @@ export function useOpenSession(id: string, quiet: boolean) {
       isCurrent = false;
     };
   }, [id, focused, reads, line, readOn, refresh]);
-  return { settled: teller === 'computer' || (teller === 'copy' && !reads), live, isRead };
+  return { settled: teller === 'computer' || (teller === 'copy' && !reads), live };
 }

@@ -26,7 +26,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const { store } = useCore();
   const focused = useIsFocused();
   const active = useAppViewPool((pool) => pool.activeId === null) && focused;
-  const { settled, live, isRead } = useOpenSession(id, quiet);
+  const { settled, live } = useOpenSession(id, quiet);
   const copy = deviceCopy();
 
   const conversation = useOrvoStore(({ conversations }) => conversations.find((row) => row.id === id));
@@ -46,10 +46,11 @@ export function useSessionPage(id: string, quiet: boolean) {
     ).data?.sessions ?? {},
     id,
   );
-  const rows = known.length > 0 || kept === undefined ? known : previewRows(kept);
+  const isGone = useOrvoStore(({ goneSessionIds }) => goneSessionIds.has(id));
+  const rows = known.length > 0 || kept === undefined || isGone ? known : previewRows(kept);
   const isAtWork = useOrvoStore((state) => state.activeSessionId === id && state.activeTailStatus !== null);
   const isLoadingOlder = useOrvoStore(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
-  const draft = useOrvoStore(useShallow((state) => sessionDraft(state, id, kept?.directory)));
+  const draft = useOrvoStore(useShallow((state) => sessionDraft(state, id)));
   const { selection, restore } = useSessionSelection(id, draft);
 
   const draftId = draft === null ? id : JSON.stringify([draft.ownerKey, draft.key]);
@@ -58,31 +59,27 @@ export function useSessionPage(id: string, quiet: boolean) {
   const stops = useOrvoStore(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
   const stopEpisode = useOrvoStore(({ stopEpisodeBySessionId }) => entryOf(stopEpisodeBySessionId, id));
   const stopGeneration = useOrvoStore((state) => state.stopGeneration);
-  // While the computer cannot be asked, the beginnings of its messages are better than nothing.
-  const isMissing = live && conversation === undefined && settled && known.length === 0 && (isRead || rows.length === 0);
+  /** Only the computer can say that a session does not exist. Without it the phone may have nothing of one. */
+  const isUnknownHere = !connected && !isGone && live && conversation === undefined && settled && rows.length === 0;
   const sync = useSessionSync(id, fail, notices.clear);
   const failure = useOrvoStore(({ activeSessionId, notice }) =>
     activeSessionId === id && notice?.source === 'conversation' ? notice.text : null,
   );
-  const facts = { rows, isMissing: isMissing && connected, isLoadingOlder, failure: connected ? failure : null };
+  const facts = { rows, isGone, isLoadingOlder, failure: connected ? failure : null };
   useChatStatusNotice(sessionNotice(facts, { ...handlers, onSync: sync.onPress }, copy), {
     surface: 'conversation',
     sessionId: id,
     active,
   });
-  const isLost = usePreparationNotice(isMissing && !connected, { scopeKey: id });
+  const isLost = usePreparationNotice(isUnknownHere, { scopeKey: id });
 
-  const isAwaited = rows.length === 0 && !isMissing && !(settled && connected);
+  const isAwaited = rows.length === 0 && !isGone && !isUnknownHere && !(settled && connected);
 
   const isUnknown = conversation === undefined && !settled;
   const untitled = isUnknown ? '' : quiet ? copy.workHistory.unnamed : texts.newSession;
 
   const send: OnSend = (text, attachments, handoff) =>
-    sendInSession(
-      store.getState(),
-      { text, attachments, handoff },
-      { sessionId: id, keptDirectory: kept?.directory, context: draft, selection, isFocused: focused },
-    );
+    sendInSession(store.getState(), { text, attachments, handoff }, { sessionId: id, context: draft, selection, isFocused: focused });
   return {
     title: conversation?.title || kept?.title || untitled,
     vcs,
@@ -91,7 +88,8 @@ export function useSessionPage(id: string, quiet: boolean) {
     isLoadingOlder,
     isAtWork,
     isBusy: isAtWork || conversation?.status === 'running',
-    isMissing: isLost || (isMissing && connected),
+    /** Why there is nothing to show; null when there is, or may be. */
+    missing: isGone ? texts.gone : isLost ? texts.missingHere : null,
     isWaiting: usePreparationNotice(isAwaited, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id }),
     /** The phone has kept nothing of it, and the computer cannot be asked. */
     isOutOfReach: usePreparationNotice(isAwaited && !connected, { scopeKey: id }),

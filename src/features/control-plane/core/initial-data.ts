@@ -45,6 +45,8 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     loadingOlderBySession: {},
     lastMessagesPageBytes: null,
     activeSessionId: null,
+    lastSessionId: null,
+    goneSessionIds: new Set(),
     activeSessionRows: [],
     activeTailStatus: null,
     activeUsageLine: null,

@@ -122,6 +122,10 @@ interface ConversationReadsData {
 
 export interface ReadModelData {
   readonly activeSessionId: string | null;
+  /** That was open last: it is what other pages mean by "the current one". */
+  readonly lastSessionId: string | null;
+  /** Those that the computer has deleted, as far as it was heard. */
+  readonly goneSessionIds: ReadonlySet<string>;
   readonly activeSessionRows: readonly ChatRow[];
   readonly activeTailStatus: TailStatus | null;
   readonly activeUsageLine: UsageLine | null;
@@ -286,6 +290,8 @@ export const DOMAIN_FIELDS = {
   ],
   readModel: [
     'activeSessionId',
+    'lastSessionId',
+    'goneSessionIds',
     'activeSessionRows',
     'activeTailStatus',
     'activeUsageLine',

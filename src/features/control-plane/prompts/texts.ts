@@ -78,8 +78,6 @@ export const answerTexts = {
 } as const;
 
 export const historyTexts = {
-  offline: '对方设备不在线',
   nobody: '工作历史归属未就绪',
   changed: '工作历史归属已变化',
-  unsupported: '当前电脑尚未支持批量同步',
 } as const;

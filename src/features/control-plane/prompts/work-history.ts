@@ -9,6 +9,7 @@ import { createSingleFlight } from '../../../../lib/single-flight';
 import type { WorkBatch } from '../../../../shared/agent-contract/work-batch';
 import { homeWorkspace } from '../catalog/model/home-default';
 import { isInReach } from '../connection/model/is-in-reach';
+import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { WorkHistoryStorage } from '../storage/work-history-storage';
@@ -26,7 +27,10 @@ interface Shelf {
   readonly turns: SerialQueue;
   readonly ready: Promise<unknown>;
   kept: WorkHistory;
-  isSaving: boolean;
+  /** Deleted sessions that the disk still has, be it for another workspace. */
+  readonly gone: Set<string>;
+  /** What is about to happen on the disk. */
+  readonly awaited: Set<string>;
 }
 
 const SAVE_AFTER_MS = 1000;
@@ -35,22 +39,22 @@ const LIST_LIMIT_MS = 30_000;
 
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
-export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'computer' | 'bootstrap'>) {
+export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'computer' | 'bootstrap' | 'deletions'>) {
   const { authentication, clock, deps, log, read } = core;
   const { act } = createIntents(core, ask);
   const alignments = createSingleFlight<string>({ abortWhenLeft: true });
   let shelf: Shelf | undefined;
 
   /** Nobody waits for the disk: what it lacks is read again after the next start. */
-  const saveSoon = (own: Shelf) => {
-    if (own.isSaving) return;
-    own.isSaving = true;
+  const soon = (own: Shelf, name: 'write' | 'forget', work: () => Promise<void>) => {
+    if (own.awaited.has(name)) return;
+    own.awaited.add(name);
     const login = authentication.read();
     clock.schedule(() => {
-      own.isSaving = false;
+      own.awaited.delete(name);
       // Who has signed out wanted nothing to stay.
       if (authentication.read() !== login) return;
-      own.storage.write(JSON.stringify(own.kept)).catch(() => {
+      work().catch(() => {
         log('probe', '工作历史未落盘，下次同步补齐', false);
       });
     }, SAVE_AFTER_MS);
@@ -75,20 +79,26 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       turns: createSerialQueue(),
       ready: Promise.resolve().then(load),
       kept: nothingKept,
-      isSaving: false,
+      gone: new Set(),
+      awaited: new Set(),
     };
     shelf = opened;
     return opened;
   };
 
+  const forgetMissing = async (kept: readonly string[], list: () => Promise<readonly string[]>) => {
+    const ids = new Set(await list());
+    if (ids.size > 0) await ask.deletions.forget(kept.filter((id) => !ids.has(id)));
+  };
+
   const readHistory = async (given: WorkCursors, signal?: AbortSignal, sessionId?: string): Promise<WorkBatch> => {
     await ask.reach.computer(signal);
-    if (!isInReach(read())) throw tellUser(historyTexts.offline);
+    if (!isInReach(read())) throw tellUser(deviceCopy().workHistory.offline);
     const own = shelfNow();
     if (own === undefined) throw tellUser(historyTexts.nobody);
     // Right after a lost connection the computer may not have said yet what it can do.
     if (!ask.bootstrap.keepsWorkHistory()) await ask.bootstrap.freshMobileBootstrap();
-    if (!ask.bootstrap.keepsWorkHistory()) throw tellUser(historyTexts.unsupported);
+    if (!ask.bootstrap.keepsWorkHistory()) throw tellUser(deviceCopy().workHistory.unsupported);
 
     const work = async ({ controller, take }: IntentCapture) => {
       const check = <T>(value: T): T => {
@@ -99,7 +109,7 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       check(await own.ready);
       const keep = (batch: WorkBatch) => {
         own.kept = joinBatch(own.kept, batch, clock.wall());
-        if (batch.sessions.length > 0) saveSoon(own);
+        if (batch.sessions.length > 0) soon(own, 'write', () => own.storage.write(JSON.stringify(own.kept)));
       };
       // Each question has its own time: on a computer with many sessions there are more than a hundred.
       const pages = {
@@ -118,7 +128,11 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
         },
         keep,
       };
-      return sessionId === undefined ? readWorkPages(pages) : readWorkSession(pages, sessionId);
+      if (sessionId !== undefined) return readWorkSession(pages, sessionId);
+      const batch = await readWorkPages(pages);
+      // What was deleted unheard is in no answer. Nobody waits for that.
+      void forgetMissing(Object.keys(own.kept.sessions), pages.list).catch(() => undefined);
+      return batch;
     };
     return act('', work, { signal });
   };
@@ -133,13 +147,20 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       return own === undefined || shelfNow() !== own ? null : own.kept;
     },
 
-    /** The computer has deleted the session: nothing of it stays here either. */
-    async forgetWork(sessionId: string): Promise<void> {
+    /** The computer has deleted the sessions: no workspace's history keeps anything of them. */
+    async forgetWork(sessionIds: readonly string[]): Promise<void> {
       const own = shelfNow();
-      await own?.ready;
-      if (own === undefined || entryOf(own.kept.sessions, sessionId) === undefined) return;
-      own.kept = { ...own.kept, sessions: withoutEntry(own.kept.sessions, sessionId) };
-      saveSoon(own);
+      if (own === undefined) return;
+      await own.ready;
+      for (const id of sessionIds) {
+        own.gone.add(id);
+        if (entryOf(own.kept.sessions, id) !== undefined) own.kept = { ...own.kept, sessions: withoutEntry(own.kept.sessions, id) };
+      }
+      soon(own, 'forget', () => {
+        const ids = [...own.gone];
+        own.gone.clear();
+        return own.storage.forget(ids);
+      });
     },
 
     /** Never fails. "aligned" also where there is nothing to align. */

@@ -10,7 +10,7 @@ import type { Ask } from '../runtime/services';
 import type { SessionProjection } from '../sessions/model/projection/session-projection';
 import { connectedPcPlatform } from '../sessions/model/session-groups';
 import { withCurrentWorkspace } from '../sessions/model/workspace-display';
-import { CHECKPOINT_SELECTIONS, copiesOfSession } from '../storage/model/checkpoint-selections';
+import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { createFactKeeper } from './live-facts';
 import { confirmedPrompts } from './model/confirmed-prompts';
 import { type EventEffect, effectsOf } from './model/effects-of';
@@ -19,22 +19,13 @@ import { type Known, type News, newsOf } from './model/news-of';
 import { createSessionCopies } from './session-copies';
 
 /** Who hears of events besides those that the state is about. */
-export type Told =
-  | 'catchUp'
-  | 'conversations'
-  | 'answers'
-  | 'catalog'
-  | 'speeds'
-  | 'toolGroupStyle'
-  | 'appMail'
-  | 'openApps'
-  | 'workHistory';
+export type Told = 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle' | 'appMail' | 'openApps';
 
 const LATE_MS = 60_000;
 const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
 
-export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', Told>) {
+export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints' | 'deletions', Told>) {
   const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
   const keepFacts = createFactKeeper(core, ask, createSessionCopies(core, ask));
@@ -104,7 +95,6 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       void ask.sessions.change(session.id, session.derive);
       return undefined;
     }
-    if (session?.kind === 'deleted') ask.later.workHistory.forgetWork(session.id);
     const commands = commandsOf(news, identity);
     return commands.length === 0
       ? undefined
@@ -136,18 +126,9 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
 
     async 'deleted-copy'(_frame, _identity, { session }) {
       if (session?.kind !== 'deleted') return;
-      const { id } = session;
+      await ask.deletions.clear([session.id]);
       const owner = cacheOwner();
-      await Promise.all([
-        deps.storage.deleteSessionPageCache(id),
-        ask.outbox.releaseSession(id),
-        owner === null
-          ? undefined
-          : ask.checkpoints.commit(owner, [
-              ...copiesOfSession(id, owner).map((copy) => ({ ...copy, remove: true as const })),
-              { ...CHECKPOINT_SELECTIONS.sessionsList, data: read().conversations },
-            ]),
-      ]);
+      if (owner !== null) await ask.checkpoints.commit(owner, [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: read().conversations }]);
     },
   };
 

@@ -30,7 +30,7 @@ const SIGNS_OF_LIFE: readonly unknown[] = ['server.connected', 'server.heartbeat
 /** After these the phone cannot know what it has missed. */
 const LOST_THREAD: ReadonlySet<ResyncReason> = new Set(['boot_changed', 'stream_reset']);
 
-export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', Told>): Ledger {
+export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints' | 'deletions', Told>): Ledger {
   const { clock, deps, domains, eventScope, log, read, resources, submit } = core;
   const { mobileSync, sessions, catalog } = domains;
   const effects = createEventEffects(core, ask);

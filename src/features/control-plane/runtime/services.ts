@@ -59,6 +59,7 @@ import { createBootstrap } from '../realtime/sync/bootstrap';
 import { createCatchUp } from '../realtime/sync/catch-up';
 import { createSync } from '../realtime/sync/sync';
 import { createConversations } from '../sessions/conversations';
+import { createDeletions } from '../sessions/deletions';
 import { createPictures } from '../sessions/pictures';
 import { createSessionSettings } from '../sessions/session-settings';
 import { createSessions } from '../sessions/sessions';
@@ -90,6 +91,7 @@ const creators = {
   sessions: createSessions,
   workspaces: createWorkspaceActions,
   outbox: createOutbox,
+  deletions: createDeletions,
   ledger: createLedger,
   stream: createStream,
   bootstrap: createBootstrap,
@@ -103,6 +105,7 @@ const creators = {
   favorites: createFavorites,
   computerSettings: createComputerSettings,
   providerSettings: createProviderSettings,
+  workHistory: createWorkHistory,
   sync: createSync,
   conversations: createConversations,
   sessionSettings: createSessionSettings,
@@ -112,7 +115,6 @@ const creators = {
   direct: createDirect,
   readiness: createReadinessRuntime,
   transport: createTransportDiagnostics,
-  workHistory: createWorkHistory,
   toolGroupStyle: createToolGroupStyle,
   answers: createInteractionRuntime,
   prompts: createPromptActions,

@@ -1,17 +1,20 @@
 // Opens sessions and keeps list and pages up to date: saved copies first.
 import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isName, isText, present } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { isRefusal } from '../../../../lib/write-or-find';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../connection/model/is-in-reach';
+import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createIsMissing } from './is-missing';
 import { createListReads } from './list-reads';
-import { forgetSession } from './model/deleted-session';
 import { asMessagesPage, hasReceivedProjection, seedCachedSession } from './model/saved-page';
+import { newConversation } from './model/state/conversation';
+import type { ConversationsChange } from './model/state/conversation-read-state';
 import { parseSessionModelRef } from './model/state/listed-metadata';
 import { createOlderPages } from './older-pages';
 import { createPageReads } from './page-reads';
@@ -32,7 +35,7 @@ const FIRST_LOOK_MS = 50;
 
 export function createConversations(
   core: Core,
-  ask: Ask<'link' | 'computer' | 'outbox' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach' | 'workHistory'>,
+  ask: Ask<'link' | 'computer' | 'deletions' | 'workHistory' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach'>,
 ) {
   const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions, mobileSync } = domains;
@@ -117,6 +120,17 @@ export function createConversations(
     if (state.connectionState === 'connected' && before.connectionState !== 'connected') void submit([domains.ui.takeBack('conversation')]);
   });
 
+  /** The list may not reach back to a session that is opened from the work history, which tells where it works. */
+  const listOpened = async (id: string, isCurrent: () => boolean) => {
+    const isListed = ({ conversations }: Pick<RuntimeData, 'conversations'>) => conversations.some((row) => row.id === id);
+    if (isListed(read())) return;
+    const { title, directory } = entryOf((await ask.workHistory.loadWorkHistory())?.sessions ?? {}, id) ?? {};
+    if (!directory) return;
+    const row = { ...newConversation(id, read().runtimeConfig, directory, 0), ...present({ title }), updatedAt: '' };
+    const withRow: ConversationsChange = (own) => (isListed(own) ? {} : { conversations: [...own.conversations, row] });
+    await submit([domains.conversations.update(withRow, () => isCurrent() && read().activeSessionId === id)]);
+  };
+
   return {
     ...lists,
     ...older,
@@ -145,6 +159,7 @@ export function createConversations(
       // What could not be read was another session.
       await submit([known, domains.ui.takeBack('conversation')]);
       if (!isCurrent() || read().activeSessionId !== id) return;
+      if (id !== null) void listOpened(id, isCurrent);
       const primed = id === null ? undefined : primeSessionFromCache(id);
       unread = quiet ? id : null;
       if (!gates.isForeground()) return;
@@ -185,11 +200,9 @@ export function createConversations(
         // Another device was faster, or the first answer was lost.
         if (!isRefusal(error) || !(await isMissing(id).catch(() => false))) throw error;
       }
-      await ask.outbox.releaseSession(id);
-      ask.later.workHistory.forgetWork(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
       // and an open session that ends while the list is read would end that as well.
-      await submit(forgetSession(domains, id));
+      await ask.deletions.forget([id]);
       return lists.refreshConversations();
     },
   };

@@ -11,7 +11,6 @@ import { patiently } from '../clients/model/patiently';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { forgetSession } from './model/deleted-session';
 import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
 import { withAsked, withoutDecided } from './model/projection/asked';
@@ -59,7 +58,7 @@ interface PageReadsDeps {
 
 export function createPageReads(
   core: Core,
-  ask: Ask<'computer' | 'sync'>,
+  ask: Ask<'computer' | 'sync' | 'deletions'>,
   { saved, isMissing, persistList, report, onRead, onPages }: PageReadsDeps,
 ) {
   const { calls, clock, domains, read, submit, reading } = core;
@@ -164,7 +163,7 @@ export function createPageReads(
       if (!job.isCurrent()) return false;
       onRead(sessionId, false);
       if (isKnown && isRefusal(error) && (await isMissing(sessionId).catch(() => false)))
-        await submit(forgetSession(domains, sessionId, job.isCurrent));
+        await ask.deletions.forget([sessionId], job.isCurrent);
       else report(job, error, fallback);
       return false;
     }

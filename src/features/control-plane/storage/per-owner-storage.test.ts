@@ -15,7 +15,7 @@ it('keeps the work history of each computer to itself, and takes over what an ol
   const texts = new Map<string, string>();
   const owner = JSON.stringify(['test', 'ann', 'work', 'pc', 'pc1', '/w']);
   const key = `orvo.mobile.snapshot.v1.work-history.${sha256HexOfText(owner)}`;
-  const history = createWorkHistoryStorage(storeOver(texts), owner);
+  const history = createWorkHistoryStorage(storeOver(texts), owner, async () => [...texts.keys()]);
   expect(await history.read()).toBeNull();
 
   const old = JSON.stringify({ sessions: { s1: 1, ' ': 2 }, more: false });

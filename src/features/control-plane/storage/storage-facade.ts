@@ -53,7 +53,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...appShelf,
     ...createAppPageStateStorage({ files, clock }),
     createAppDataKv,
-    workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
+    workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner, contentCache.listContentCacheKeys),
     cloudSessionStorage: createCloudSessionStorages(store),
     /** `scope` of the account that leaves: its environment and id, joined by a dot. */
     async forgetCopies(scope: string) {

@@ -12,11 +12,15 @@ import type { RawKeys } from './content-cache-store';
 export interface WorkHistoryStorage {
   read(): Promise<string | null>;
   write(text: string): Promise<void>;
+  /** Takes sessions of the computer out of what is kept of any of its workspaces. */
+  forget(sessionIds: readonly string[]): Promise<void>;
 }
 
+const PREFIX = 'orvo.mobile.snapshot.v1.work-history.';
+
 /** `owner` is the JSON text of [environment, account, "work", "pc", computer, workspace]. */
-export function createWorkHistoryStorage(store: RawKeys, owner: string): WorkHistoryStorage {
-  const legacyKey = `orvo.mobile.snapshot.v1.work-history.${sha256HexOfText(owner)}`;
+export function createWorkHistoryStorage(store: RawKeys, owner: string, listKeys: () => Promise<readonly string[]>): WorkHistoryStorage {
+  const legacyKey = `${PREFIX}${sha256HexOfText(owner)}`;
   const currentKey = `${legacyKey}.targets`;
   const [env, accountId, , , deviceId] = JSON.parse(owner) as readonly unknown[];
 
@@ -48,6 +52,18 @@ export function createWorkHistoryStorage(store: RawKeys, owner: string): WorkHis
       });
       if (stored === undefined) throw codedError('work_history_invalid');
       await store.write(currentKey, stored);
+    },
+    async forget(sessionIds) {
+      // Older versions wrote the ids alone.
+      const names = new Set(sessionIds.flatMap((id) => [id, targetKeyOf(id) ?? id]));
+      const quoted = Array.from(names, (name) => JSON.stringify(name));
+      for (const key of (await listKeys()).filter((key) => key.startsWith(PREFIX))) {
+        const text = await store.read(key);
+        // They may be long, and most know nothing of it.
+        if (text === null || !quoted.some((name) => text.includes(name))) continue;
+        const rest = renameSessions(text, (name) => (names.has(name) ? undefined : name));
+        if (rest !== undefined) await store.write(key, rest);
+      }
     },
   };
 }

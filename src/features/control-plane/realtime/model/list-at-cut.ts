@@ -8,6 +8,8 @@ import type { ConversationsChange } from '../../sessions/model/state/conversatio
 interface SinceCut {
   /** An event beyond the cut was about this session. */
   readonly hasMoved: (sessionId: string) => boolean;
+  /** It is open, or was last. It may lie further back than the list reaches. */
+  readonly isOpen: (sessionId: string) => boolean;
   /** It was deleted, as far as the phone has heard. */
   readonly isGone: (sessionId: string) => boolean;
 }
@@ -16,7 +18,7 @@ export const takeListAtCut =
   (
     entries: readonly SessionListEntry[],
     read: ListRead,
-    { hasMoved, isGone }: SinceCut,
+    { hasMoved, isOpen, isGone }: SinceCut,
     hasMoreConversations: boolean,
   ): ConversationsChange =>
   ({ conversations }, { pinnedSessionIds }) => {
@@ -28,7 +30,7 @@ export const takeListAtCut =
       return row ?? (isGone(entry.id) ? [] : listedRow(entry, row, read, device));
     });
     const ids = new Set(entries.map(({ id }) => id));
-    const newer = conversations.filter(({ id }) => !ids.has(id) && hasMoved(id));
-    const rows = sortConversations([...newer, ...listed], pinnedSessionIds);
+    const others = conversations.filter(({ id }) => !ids.has(id) && (hasMoved(id) || isOpen(id)));
+    const rows = sortConversations([...others, ...listed], pinnedSessionIds);
     return { conversations: keepSame(conversations, rows), hasMoreConversations };
   };

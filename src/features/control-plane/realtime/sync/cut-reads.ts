@@ -21,6 +21,8 @@ export interface CutReads {
   readonly job: Reading;
   /** Whether what sessions do and ask is the same as at the last cut, as far as it is not told with every reply. */
   readonly isAuxKnown: boolean;
+  /** Sessions that the computer calls deleted, as far as it was read. */
+  readonly gone: Set<string>;
   /** What sessions do and ask at this cut, once the list is there; undefined when it is told with every reply. */
   facts(): GlobalAuxRecord['data'] | undefined;
   readMaterializedSyncReply<Reply extends MobileResource<string>>(question: Question<Reply>, fresh?: boolean): Promise<Materialized<Reply>>;
@@ -38,7 +40,7 @@ interface CutReadsDeps {
 
 export function createCutReads({ bootstrap, job, computer, budget, isAuxKnown, aux }: CutReadsDeps): CutReads {
   const { owner, contentHead } = bootstrap;
-  const { readCut } = bootstrap.sync;
+  const { readCut, tracked } = bootstrap.sync;
 
   const requireCut = ({ owner: whose, cut, aux: facts }: MobileResource<string>) => {
     const isSameCut = cut.id === readCut.id && cut.boot === readCut.boot && cut.scope === readCut.scope && cut.seq === readCut.seq;
@@ -50,6 +52,7 @@ export function createCutReads({ bootstrap, job, computer, budget, isAuxKnown, a
     bootstrap,
     job,
     isAuxKnown,
+    gone: new Set(tracked.flatMap(({ sessionId, exists }) => (exists ? [] : sessionId))),
     facts: () => (contentHead.globalAux === undefined ? undefined : aux.get()?.data),
     async readMaterializedSyncReply(question, fresh = false) {
       const held = aux.get();

@@ -14,12 +14,13 @@ export function createMobileAuxBindings(core: Core, ask: Ask<'bootstrap', 'answe
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;
   const { conversations, interaction, sessions, workspace } = domains;
 
-  return async ({ bootstrap, job }: CutReads, { sessions: rows, aux, nextCursor }: CachedList): Promise<void> => {
+  return async ({ bootstrap, job, gone }: CutReads, { sessions: rows, aux, nextCursor }: CachedList): Promise<void> => {
     const { boot, scope, seq } = bootstrap.sync.readCut;
     const at = clock.wall();
     const entries = normalizeSessionList({ sessions: rows });
     const hasMoved = (id: string) => sessions.appliedSequence(id) > seq;
-    const { pendingPermissionsByConversation, pendingQuestionsByConversation, runtimeConfig } = read();
+    const { pendingPermissionsByConversation, pendingQuestionsByConversation, runtimeConfig, lastSessionId, goneSessionIds } = read();
+    const isOpen = (id: string) => id === lastSessionId && !gone.has(id);
     const known = [aux.statuses, pendingPermissionsByConversation, pendingQuestionsByConversation].flatMap(Object.keys);
     const asking = new Set(known.filter((id) => !hasMoved(id)));
     // What the user goes on answering does not come back.
@@ -40,7 +41,7 @@ export function createMobileAuxBindings(core: Core, ask: Ask<'bootstrap', 'answe
         takeListAtCut(
           entries,
           { statuses: aux.statuses, config: runtimeConfig, at },
-          { hasMoved, isGone: sessions.isGone },
+          { hasMoved, isOpen, isGone: (id) => goneSessionIds.has(id) },
           nextCursor !== undefined,
         ),
         job.isCurrent,

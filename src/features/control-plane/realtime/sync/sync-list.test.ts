@@ -17,7 +17,8 @@ it('comes to an end with a computer whose every page is the first of several', a
     return { ...first, ...(knownVersion === undefined ? page : change) } as unknown as MobileSessionsReply;
   };
   const reads = {
-    bootstrap: { owner },
+    bootstrap: { owner, sync: { readCut: { id: 'c' } } },
+    gone: new Set(),
     readMaterializedSyncReply: async (question: (calls: object, cut: object) => unknown) => question({ readMobileSessions }, {}),
   } as unknown as CutReads;
 
@@ -27,6 +28,6 @@ it('comes to an end with a computer whose every page is the first of several', a
     ['v1', 'again'],
     [undefined, undefined],
   ]);
-  expect((await readMore(reads, [])).sessions).toEqual([{ id: 'a' }]);
+  expect((await readMore(reads, undefined, [])).sessions).toEqual([{ id: 'a' }]);
   expect(asked).toHaveLength(2);
 });

@@ -12,8 +12,11 @@ const MOST_NAMED = 128;
 
 type Page = { readonly loadedIds: readonly string[]; readonly cursor?: string; readonly knownVersion?: string };
 
-const readPage = ({ readMaterializedSyncReply }: CutReads, page: Page, fresh = false) =>
-  readMaterializedSyncReply((calls, cut) => calls.readMobileSessions({ ...cut, ...page, limit: PAGE_SIZE }), fresh);
+const readPage = async ({ readMaterializedSyncReply, gone }: CutReads, page: Page, fresh = false) => {
+  const reply = await readMaterializedSyncReply((calls, cut) => calls.readMobileSessions({ ...cut, ...page, limit: PAGE_SIZE }), fresh);
+  if (reply.status !== 'notModified') for (const id of reply.removed) gone.add(id);
+  return reply;
+};
 
 /** `loaded`: the sessions that the phone shows or holds. */
 export async function syncList(
@@ -54,13 +57,17 @@ export async function syncList(
   const first = await readFirst();
   const { status } = first;
   let { list } = first;
-  if (status === 'snapshot' || status === 'reset') {
-    for (const reply of await readRetained(reads, loaded.slice(MOST_NAMED))) list = applyListReply(list, reply);
-    list = withoutRest(list);
-  }
+  const { active } = reads.bootstrap.sync;
+  const isWhole = status === 'snapshot' || status === 'reset';
+  // What has changed says nothing of an open session that lies further back than the copy reaches.
+  const rest = isWhole ? loaded.slice(MOST_NAMED) : active === undefined || holds(list, active.sessionId) ? [] : [active.sessionId];
+  for (const reply of await readRetained(reads, rest)) list = applyListReply(list, reply);
+  list = withoutRest(list);
   if (list.pendingDiff !== undefined) throw codedError('mobile_list_incomplete');
   return { list, status };
 }
+
+export const holds = ({ sessions }: CachedList, sessionId: string) => sessions.some(({ id }) => id === sessionId);
 
 /** A list that holds all rows has no next page, whatever order they came in. */
 function withoutRest(list: CachedList): CachedList {
@@ -81,16 +88,17 @@ async function readRetained(reads: CutReads, ids: readonly string[]) {
   return replies;
 }
 
-/** Reads the list from its beginning until it has half a page more than the phone shows, or all. What is shown stays. */
-export async function readMore(reads: CutReads, shown: readonly string[]): Promise<CachedList> {
-  const loadedIds = shown.slice(0, MOST_NAMED);
-  let list = applyListReply(undefined, await readPage(reads, { loadedIds }));
-  for (const reply of await readRetained(reads, shown.slice(MOST_NAMED))) list = applyListReply(list, reply);
-  const wanted = shown.length + PAGE_SIZE / 2;
+/** Reads the list on until it has so many pages more than the phone shows, or all. What is shown stays. */
+export async function readMore(reads: CutReads, held: CachedList | undefined, shown: readonly string[], pages = 1): Promise<CachedList> {
+  const wanted = shown.length + (pages - 0.5) * PAGE_SIZE;
+  // A place in the list holds for one cut. A copy that was brought up to date by what has changed has none.
+  const goesOn = held?.cutId === reads.bootstrap.sync.readCut.id && held.nextFrom !== undefined;
+  let list = goesOn ? held : applyListReply(undefined, await readPage(reads, { loadedIds: shown.slice(0, MOST_NAMED) }));
+  if (!goesOn) for (const reply of await readRetained(reads, shown.slice(MOST_NAMED))) list = applyListReply(list, reply);
   // A page that leads no further is the last.
   for (let from = -1; list.nextCursor !== undefined && from < (list.nextFrom ?? 0) && list.sessions.length < wanted;) {
     from = list.nextFrom ?? 0;
-    list = applyListReply(list, await readPage(reads, { loadedIds, cursor: list.nextCursor }));
+    list = applyListReply(list, await readPage(reads, { loadedIds: [], cursor: list.nextCursor }));
   }
   return withoutRest(list);
 }

@@ -7,13 +7,11 @@ import { isAbort, messageOf } from '../../../../../lib/coded-error';
 import { RequestBudget } from '../../../../../lib/request-budget';
 import { createKeyedQueue } from '../../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../../lib/single-flight';
-import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import { failureText } from '../../core/failure-text';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
 import { forgetSession } from '../../sessions/model/deleted-session';
-import { copiesOfSession } from '../../storage/model/checkpoint-selections';
-import type { SnapshotChange, SnapshotWrite } from '../../storage/model/snapshot-change';
+import type { SnapshotWrite } from '../../storage/model/snapshot-change';
 import type { CheckpointCursor } from '../../storage/model/snapshot-format';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
 import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
@@ -22,7 +20,7 @@ import { createCopies, type Copies } from './copies';
 import { createCutReads, type CutReads } from './cut-reads';
 import { createMobileAuxBindings } from './publish-list';
 import type { SavedSync } from './restore-sync';
-import { readMore, syncList } from './sync-list';
+import { holds, readMore, syncList } from './sync-list';
 import { syncWindows } from './sync-windows';
 
 interface SyncOptions {
@@ -41,7 +39,7 @@ interface Sync {
   /** What was kept of the last run, and how far the events had been applied. */
   saved(): Promise<SavedSync>;
   /** Answers whether there are more rows now. */
-  loadMoreConversations(): Promise<boolean>;
+  loadMoreConversations(pages?: number): Promise<boolean>;
 }
 
 /** For a run as a whole. Each of its reads has a shorter limit of its own. */
@@ -51,7 +49,7 @@ export const SESSION_MS = 1500;
 
 export function createSync(
   core: Core,
-  ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'conversations' | 'answers' | 'workHistory'>,
+  ask: Ask<'bootstrap' | 'computer' | 'checkpoints' | 'deletions', 'catalog' | 'conversations' | 'answers'>,
 ): Sync {
   const { cacheOwner, clock, deps, domains, eventScope, log, read, reading, submit } = core;
   const { sessions, conversations } = domains;
@@ -63,12 +61,17 @@ export function createSync(
   let openSession: Promise<unknown> = Promise.resolve();
   let loadings = 0;
 
-  const loadedIds = () => [...new Set([...read().conversations.map(({ id }) => id), ...sessions.listProjectionIds()])];
+  const loadedIds = () => {
+    const { activeSessionId, conversations: rows } = read();
+    const open = activeSessionId === null ? [] : [activeSessionId];
+    return [...new Set([...open, ...rows.map(({ id }) => id), ...sessions.listProjectionIds()])];
+  };
 
-  const isListKnown = ({ list, globalAux }: Copies, { bootstrap: { owner, contentHead }, isAuxKnown }: CutReads) => {
+  const isListKnown = ({ list, globalAux }: Copies, { bootstrap: { owner, contentHead, sync }, isAuxKnown }: CutReads) => {
     const isGlobalKnown =
       contentHead.globalAux === undefined || (sameOwner(globalAux?.owner, owner) && globalAux?.contentVersion === contentHead.globalAux);
-    return sameOwner(list?.owner, owner) && list?.contentVersion === contentHead.sessions && isAuxKnown && isGlobalKnown;
+    if (list === undefined || !sameOwner(list.owner, owner) || list.contentVersion !== contentHead.sessions) return false;
+    return isAuxKnown && isGlobalKnown && (sync.active === undefined || holds(list, sync.active.sessionId));
   };
 
   const readList = async (own: Copies, reads: CutReads): Promise<CachedList> => {
@@ -80,12 +83,13 @@ export function createSync(
     return (own.list = list);
   };
 
-  /** Sessions that the computer no longer has, unless they were made anew since the cut. */
-  const goneSince = ({ sync: { tracked, readCut } }: MobileBootstrap): readonly string[] =>
-    tracked.flatMap(({ sessionId: id, exists }) => (exists || sessions.appliedSequence(id) > readCut.seq ? [] : id));
-
-  const withoutCopy = (id: string): readonly SnapshotChange[] =>
-    copiesOfSession(id, cacheOwner()).map((copy) => ({ ...copy, remove: true }));
+  /** What the phone has of sessions that the computer no longer has goes, unless they were made anew since the cut. */
+  const clearGone = async ({ gone, bootstrap: { sync }, job }: CutReads): Promise<readonly string[]> => {
+    const ids = [...gone].filter((id) => sessions.appliedSequence(id) <= sync.readCut.seq);
+    // A full disk keeps nobody from being in step.
+    job.take(await ask.deletions.clear(ids).catch(() => undefined));
+    return ids;
+  };
 
   /** Answers what belongs on disk of the open session; nothing while it is still on its way. */
   const publishSession = async (reads: CutReads, budget: RequestBudget): Promise<readonly SnapshotWrite[]> => {
@@ -167,35 +171,32 @@ export function createSync(
 
     const events = domains.mobileSync.cursor();
     const upTo = { boot, scope: eventScope(), seq: events?.boot === boot ? Math.max(seq, events.seq) : seq };
-    const gone = goneSince(bootstrap);
-    const removals = gone.flatMap((id) => withoutCopy(id));
+    const gone = await clearGone(reads);
     ask.checkpoints.protectFacts();
-    job.take(await copies.keep(own, bootstrap, upTo, [...windows, ...removals], { cursor: upTo }));
+    job.take(await copies.keep(own, bootstrap, upTo, windows, { cursor: upTo }));
     own.auxVersion = bootstrap.contentHead.aux;
     deps.timing.snapshotSyncCompleteAt = clock.wall();
     // With the open one this work ends as well, and begins anew without it.
-    for (const id of gone) {
-      ask.later.workHistory.forgetWork(id);
-      await submit(forgetSession(domains, id, job.isCurrent));
-    }
+    for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
     return { ...upTo, seq };
   };
 
-  const loadMore = async (reads: CutReads, own: Copies): Promise<true> => {
-    const { bootstrap, job } = reads;
-    const { boot, seq } = bootstrap.sync.readCut;
-    const before = own.list;
-    const list = await readMore(
-      reads,
-      read().conversations.map(({ id }) => id),
-    );
-    // The list was read as of a later cut meanwhile: what has gone since must not come back.
-    if (own.list !== before) return (await atCut(job, true, loadMore)) ?? true;
-    own.list = list;
-    await publishAux(reads, own.list);
-    job.take(await copies.keep(own, bootstrap, { boot, scope: eventScope(), seq }));
-    return true;
-  };
+  /** Null when the computer is too old. */
+  const loadMore = (job: Reading, pages: number): Promise<true | null> =>
+    atCut(job, false, async (reads, own) => {
+      const { readCut } = reads.bootstrap.sync;
+      const before = own.list;
+      const shown = read().conversations.map(({ id }) => id);
+      const list = await readMore(reads, before, shown, pages);
+      // The list was read as of a later cut meanwhile: what has gone since must not come back.
+      if (own.list !== before) return loadMore(job, pages);
+      own.list = list;
+      await publishAux(reads, list);
+      const gone = await clearGone(reads);
+      job.take(await copies.keep(own, reads.bootstrap, { boot: readCut.boot, scope: eventScope(), seq: readCut.seq }));
+      for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
+      return true;
+    });
 
   const sync: Sync = {
     syncMobileState({ force = true, isWhole = false, budget } = {}) {
@@ -224,14 +225,14 @@ export function createSync(
     },
     saved: copies.saved,
 
-    async loadMoreConversations() {
+    async loadMoreConversations(pages = 1) {
       const { loadingMoreConversations, hasMoreConversations } = read();
       if (loadingMoreConversations || !hasMoreConversations || cacheOwner() === null) return false;
       const own = ++loadings;
       const owner = cacheOwner();
       await submit([conversations.loadingMore(true)]);
       try {
-        return (await atCut(reading(), true, loadMore)) ?? false;
+        return (await loadMore(reading(), pages)) ?? false;
       } catch (error) {
         if (!isAbort(error)) await submit([domains.ui.notice('sync', failureText(error, '更多历史暂时无法加载'))]);
         return false;

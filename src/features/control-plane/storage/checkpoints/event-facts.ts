@@ -28,6 +28,8 @@ export interface EventFacts {
   /** An older fact never replaces a newer one. */
   noteDirty(sessionId: string, fact: DirtyFact): void;
   noteReceipts(sessionId: string, fact: ReceiptFact): void;
+  /** The computer has deleted the sessions: nobody waits for their prompts. */
+  forgetReceipts(sessionIds: readonly string[]): void;
   /** Forgets all dirty facts when there are too many: then everything is read again. */
   capDirtyFacts(): void;
   factUpdates(): readonly [SnapshotWrite, SnapshotWrite];
@@ -50,6 +52,9 @@ export function createEventFacts(): EventFacts {
     },
     noteReceipts(sessionId, fact) {
       receipts.set(sessionId, fact);
+    },
+    forgetReceipts(sessionIds) {
+      for (const id of sessionIds) receipts.delete(id);
     },
     capDirtyFacts() {
       if (dirty.size > MOST_DIRTY) dirty.clear();

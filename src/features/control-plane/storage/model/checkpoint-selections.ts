@@ -30,7 +30,9 @@ export const copiesOfSession = (sessionId: string, ownerKey: string | null): rea
   sessionSelection(sessionId, ownerKey),
   sessionSelection(sessionId),
 ];
-export const windowSelection = (geometryKey: string): SnapshotSelection => ({ domain: 'sync-window', key: geometryKey });
+/** Where the computer's own copies of stretches of sessions lie. */
+export const WINDOWS = 'sync-window';
+export const windowSelection = (geometryKey: string): SnapshotSelection => ({ domain: WINDOWS, key: geometryKey });
 
 const { sessionsList, syncList, syncAux, syncGlobalAux, workspaceDisplay, dirtyFacts, receiptFacts } = CHECKPOINT_SELECTIONS;
 

@@ -1,4 +1,4 @@
-import type { Optional } from '../../../../../../lib/json';
+import { listOf, parseJson, textOr, type Optional } from '../../../../../../lib/json';
 import { miss } from './mobile-sync-cache-miss';
 
 /** Which stretch of a session's messages is meant; at most one of `cursor` and `anchor`. */
@@ -12,3 +12,5 @@ export function cacheWindowKey(sessionId: string, { limit = DEFAULT_WINDOW_LIMIT
   if (!isSound || (cursor !== undefined && anchor !== undefined)) return miss('geometry');
   return JSON.stringify(['orvo.mobile.window.v1', sessionId, limit, cursor ?? null, anchor ?? null]);
 }
+
+export const sessionOfWindow = (windowKey: string): string => textOr(listOf(parseJson(windowKey))[1], '');

@@ -1,6 +1,7 @@
 // A row of the conversation list, and the order of the rows.
 import { getPcHostLabel, getWorkspaceLabel } from '../../../core/config-labels';
 import type { RuntimeConfig } from '../../../core/runtime-config';
+import type { RuntimeData } from '../../../core/state';
 
 export interface Conversation {
   readonly id: string;
@@ -68,6 +69,13 @@ export function sortConversations(rows: readonly Conversation[], pins: ReadonlyS
 /** The workspace that a session works in; empty while its row is not known. */
 export const directoryOf = ({ conversations }: { readonly conversations: readonly Conversation[] }, sessionId: string) =>
   conversations.find(({ id }) => id === sessionId)?.directory ?? '';
+
+/** The one that was open last, or else the newest. */
+export function lastConversation({ conversations, lastSessionId }: Pick<RuntimeData, 'conversations' | 'lastSessionId'>) {
+  const newest = () =>
+    conversations.reduce<Conversation | undefined>((a, b) => (a === undefined || timeOf(b) > timeOf(a) ? b : a), undefined);
+  return conversations.find(({ id }) => id === lastSessionId) ?? newest();
+}
 
 /** The session works on something, or is about to. */
 export const isAtWork = ({ status }: Pick<Conversation, 'status'>) => status === 'running' || status === 'queued';

@@ -68,7 +68,14 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
   const store: SessionStore = createSessionStore(pcOwner);
   const emptyExtras = createEmptySessionExtras();
   const nothingShown = { activeSessionRows: [], activeTailStatus: null, activeUsageLine: null, activeSessionExtras: emptyExtras };
-  const cleared: ReadModelData = { activeSessionId: null, ...nothingShown, sessionModelById: {}, sessionThinkingById: {} };
+  const cleared: ReadModelData = {
+    activeSessionId: null,
+    lastSessionId: null,
+    goneSessionIds: new Set(),
+    ...nothingShown,
+    sessionModelById: {},
+    sessionThinkingById: {},
+  };
 
   const domain = defineStateDomain<Intent, Local>()({
     name: 'readModel',
@@ -154,12 +161,13 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
           plan: ({ own }) => ({
             patch: {
               ...(own.activeSessionId === id ? { activeSessionId: null, ...nothingShown } : {}),
+              ...(own.lastSessionId === id ? { lastSessionId: null } : {}),
+              goneSessionIds: new Set([...own.goneSessionIds, id]),
               sessionModelById: withoutEntry(own.sessionModelById, id),
               sessionThinkingById: withoutEntry(own.sessionThinkingById, id),
             },
             effect() {
               store.deleteSession(id);
-              store.noteGone(id);
               store.setMetadataFloor(id, undefined);
             },
           }),
@@ -187,7 +195,7 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
               patch: {
                 ...(model === undefined ? {} : { sessionModelById: withModel(own.sessionModelById, id, model) }),
                 ...(thinkingLevel === undefined ? {} : { sessionThinkingById: withEntry(own.sessionThinkingById, id, thinkingLevel) }),
-                ...(activate === true ? { activeSessionId: id } : {}),
+                ...(activate === true ? { activeSessionId: id, lastSessionId: id } : {}),
                 ...screen?.patch,
               },
               effect() {

@@ -37,8 +37,6 @@ export function createSessionStore(pcOwner: () => string | null) {
   const floors = new Map<string, MetadataFloor>();
   const times = new Map<string, SessionTimes>();
   const previews = new Map<string, number>();
-  /** Sessions that the computer has deleted, as far as it was heard. */
-  const gone = new Set<string>();
 
   const keys: { owner: string | null; readonly of: Map<string, string> } = { owner: null, of: new Map() };
   /** Every event asks for it, and making it takes time. */
@@ -64,10 +62,6 @@ export function createSessionStore(pcOwner: () => string | null) {
     deleteSession(id: string) {
       sessions.delete(keyOf(id));
       windows.evictSession(id);
-    },
-    isGone: (id: string) => gone.has(id),
-    noteGone(id: string) {
-      gone.add(id);
     },
     storeProjection(id: string, projection: SessionProjection) {
       const key = keyOf(id);
@@ -138,7 +132,6 @@ export function createSessionStore(pcOwner: () => string | null) {
     },
 
     clear() {
-      gone.clear();
       for (const held of [sessions, sequences, floors, times, previews]) held.clear();
       windows.clearWindows();
     },
