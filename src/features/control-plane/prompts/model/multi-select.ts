@@ -16,6 +16,12 @@ const questionSelectionToggles = (before: readonly string[], wanted: readonly st
 export const askDoneOption = ({ options, doneOption }: Pick<QuestionChoice, 'options' | 'doneOption'>): string | undefined =>
   options.find(({ label }) => (doneOption === undefined ? DONE.test(label) : label === doneOption))?.label;
 
+/** What is picked once the computer has an answer to such a question. */
+export function selectionAfter(answer: string, selected: readonly string[], doneOption: string | undefined): readonly string[] {
+  if (doneOption === undefined ? DONE.test(answer) : answer === doneOption) return selected;
+  return selected.includes(answer) ? selected.filter((label) => label !== answer) : [...selected, answer];
+}
+
 /** The answers that make the user's selection: the first is given now, and the rest as the computer asks on. */
 export function answersFor(
   { id, sessionID, questions: [asked], askIdentity }: PendingQuestion,

@@ -18,6 +18,9 @@ export interface QuestionMultiDrive {
 /** The computer counts the choices that it has already. */
 const NEXT = /^\(\d+ selected\)\s/;
 
+/** The same for each question of one call. */
+export const withoutCount = (title: string): string => title.replace(NEXT, '');
+
 export function isNextOfSeries(series: QuestionMultiDrive | null, { sessionID, questions, askIdentity }: PendingQuestion): boolean {
   if (series === null || series.sessionId !== sessionID || !NEXT.test(questions[0]?.header ?? '')) return false;
   return series.askIdentity === undefined || sameFact(series.askIdentity, askIdentity);

@@ -175,6 +175,25 @@ it('shows the answer to a question once', () => {
   expect([markersOf(byCall), byCall.pendingInteractions.size]).toEqual([[], 0]);
 });
 
+it.each([
+  ['all that is picked, one choice after the other', ['A', 'C', 'B', 'A', '✔ Done selecting'], 'C、B'],
+  ['that nothing was picked', ['✔ Done selecting'], undefined],
+])('says in one row %s', (_, answers, answerPreview) => {
+  const picked = new Set<string>();
+  const events = answers.flatMap((answer, at): readonly Event[] => {
+    const selectedOptions = [...picked];
+    if (!picked.delete(answer)) picked.add(answer);
+    const title = selectedOptions.length === 0 ? 'Which?' : `(${selectedOptions.length} selected) Which?`;
+    return [
+      ['question.requested', { requestId: `r${at}`, kind: 'select', multi: true, title, selectedOptions }],
+      ['question.resolved', { requestId: `r${at}`, answer }],
+    ];
+  });
+  expect(markersOf(play(start, ...events))).toEqual([
+    { id: 'q_dialog_s_r0', ts: 1000, kind: 'question', question: 'Which?', answered: true, ...(answerPreview && { answerPreview }) },
+  ]);
+});
+
 it('notes changes of the configuration once, and compactions when they are confirmed', () => {
   const change = { id: 'mm_1', ts: 900, kind: 'model', value: 'dedide/tide', source: 'session-ui', thinkingLevel: 'high' };
   const state = play(

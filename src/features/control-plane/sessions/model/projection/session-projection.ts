@@ -22,6 +22,9 @@ export type PendingInteraction =
       readonly questions?: readonly AskDialogQuestion[];
       readonly toolCallId?: string;
       readonly sessionId?: string;
+      /** What is picked so far, where several choices are asked for one at a time. */
+      readonly selected?: readonly string[];
+      readonly doneOption?: string;
     };
 
 /** The text of a streamed part when its message started, and how far into it repeated deltas have come. */

@@ -5,6 +5,8 @@ import { withMember } from '../../../../../../../lib/set-members';
 import { readAskDialogQuestions } from '../../../../prompts/model/ask/ask-dialog';
 import { askDialogAnswerPreview } from '../../../../prompts/model/ask/ask-tool-result';
 import { sameAskToolQuestions } from '../../../../prompts/model/ask/ask-tool-witness';
+import { selectionAfter } from '../../../../prompts/model/multi-select';
+import { withoutCount } from '../../../../prompts/model/question-multi-drive';
 import { nextMarkerId, pushMarker } from '../push-marker';
 import { callOwner, type PendingInteraction, questionReceiptKey, type SessionProjection } from '../session-projection';
 import { truncateOneLine } from '../session-text';
@@ -29,6 +31,14 @@ function isShownByItsCall(projection: SessionProjection, question: PendingQuesti
     (callOwner(projection, call) ?? sessionId) === sessionId &&
     sameAskToolQuestions(call.args, question.questions)
   );
+}
+
+/** The row that tells of the choices before, where several are made one at a time. */
+function earlierChoice({ markers }: SessionProjection, { selected, title = '' }: PendingQuestion) {
+  const question = withoutCount(title);
+  if (selected === undefined || question === title) return undefined;
+  const before = [...markers.values()].findLast((marker) => marker.kind === 'question' && marker.question === question);
+  return before && { id: before.id, ts: before.ts };
 }
 
 function previewOf({ questions }: PendingQuestion, answer: unknown): string | undefined {
@@ -62,9 +72,15 @@ export const interactionEvents: EventHandlers = {
     );
   },
 
-  'question.requested': (projection, { sessionId, data: { requestId, title, kind, questions, toolCallId } }) => {
+  'question.requested': (projection, { sessionId, data }) => {
+    const { requestId, title, kind, questions, toolCallId, multi, selectedOptions, doneOption } = data;
     if (!isName(requestId) || projection.resolvedQuestionKeys.has(questionReceiptKey(sessionId, requestId))) return projection;
-    const asked = kind === 'ask' ? { questions: readAskDialogQuestions(questions), toolCallId: textOr(toolCallId, undefined) } : {};
+    const asked =
+      kind === 'ask'
+        ? { questions: readAskDialogQuestions(questions), toolCallId: textOr(toolCallId, undefined) }
+        : multi === true && Array.isArray(selectedOptions)
+          ? { selected: selectedOptions.filter(isText), doneOption: textOr(doneOption, undefined) }
+          : {};
     const interaction: PendingInteraction = {
       kind: 'question',
       ...present({ title: textOr(title, undefined), questionKind: textOr(kind, undefined), ...asked, sessionId }),
@@ -82,12 +98,13 @@ export const interactionEvents: EventHandlers = {
     if (question === undefined) return resolved;
     const closed = { ...resolved, pendingInteractions: removeEntry(projection.pendingInteractions, requestId) };
     if (isShownByItsCall(projection, question, toolCallId, sessionId)) return closed;
-    const preview = previewOf(question, answer);
+    const { title = '', selected, doneOption } = question;
+    const picked = selected === undefined || !isText(answer) ? answer : selectionAfter(answer, selected, doneOption);
+    const preview = previewOf(question, picked);
     return pushMarker(closed, {
-      id: `q_dialog_${encoded(sessionId ?? '')}_${encoded(requestId)}`,
-      ts,
+      ...(earlierChoice(projection, question) ?? { id: `q_dialog_${encoded(sessionId ?? '')}_${encoded(requestId)}`, ts }),
       kind: 'question',
-      question: question.questions?.map((entry) => entry.question).join('\n') ?? question.title ?? '',
+      question: question.questions?.map((entry) => entry.question).join('\n') ?? withoutCount(title),
       answered: preview !== undefined,
       ...present({ answerPreview: preview === '' ? undefined : preview }),
     });
