@@ -3,6 +3,7 @@ import { createSeededRandom } from '../../../lib/random';
 import { cutMarkdown, type MarkdownParts } from './cut-markdown';
 import { parseMarkdown } from './parse-markdown';
 import { NO_MARKDOWN, readMarkdown } from './read-markdown';
+import { wholeFormulas } from './whole-formulas';
 
 const pieces = [
   'text|**重点：**|后面| |\n|\n\n|\n\n|[x]|[x]: http://c\n|[a](http://b)|![p](q.png)|<b>|\\|[ ] |\t|#|- |1. |2|. |> |```|``|`',
@@ -22,6 +23,16 @@ it.each([
   expect(parts.length).toBeGreaterThan(1);
   const blocks = (of: string) => parseMarkdown(of).map(({ block }) => block);
   expect(parts.flatMap((part) => blocks(part.text))).toEqual(blocks(text));
+});
+
+it('reads a formula as one, whatever blank lines it holds, and none where a price is still being written', () => {
+  const shown = (text: string, growing = false) => readMarkdown(wholeFormulas(text), '', growing, NO_MARKDOWN).blocks;
+  const formula = (text: string) => ({ kind: 'paragraph', content: [{ kind: 'formula', text }] });
+  const [code] = shown('```\n$$\n\n$$\n```');
+  expect(code).toEqual({ kind: 'code', text: '$$\n\n$$' });
+  expect(shown('$$\na = b\n\nc = d\n$$\n\n$$ x\n\n\ny $$')).toEqual([formula('$$\na = b\nc = d\n$$'), formula('$$ x\ny $$')]);
+  const pieces = ['从$5到$', '从$5到$1', '$x$', '$x$ '].map((text) => JSON.stringify(shown(text, true)).includes('formula'));
+  expect(pieces).toEqual([false, false, false, true]);
 });
 
 it('reads a growing text as if it had always been whole', () => {

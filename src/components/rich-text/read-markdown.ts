@@ -21,11 +21,14 @@ export const NO_MARKDOWN: MarkdownText = { text: '', definitions: '', blocks: []
 const closing = { comparisonOperators: false, htmlTags: false, katex: false, singleTilde: false };
 const BEGINNING = /^(?:\s*$|[\s>]*(?:[-*+]|\d+[.)])\s)/;
 const FENCES = /^[ \t>]*(?<fence>`{3,}|~{3,})(?<words>.*)/gm;
+/** The next letter may be the digit of a price. */
+const LAST_FORMULA = /\$[^\s$](?:[^$\n]*[^\s$])?\$$/;
 /** Beyond it the reader waits longer for the closing than he sees open marks. */
 const LONGEST = 4000;
 
 /** Closes what the last paragraph leaves open. To look through all of a long list at every word would take too long. */
-function closeEnd(source: string): string {
+function closeEnd(growing: string): string {
+  const source = LAST_FORMULA.test(growing) ? growing.slice(0, -1) : growing;
   let from = source.trimEnd().length;
   for (let end = from; from > 0; end = from - 1) {
     from = source.lastIndexOf('\n', end - 1) + 1;

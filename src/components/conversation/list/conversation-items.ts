@@ -5,6 +5,7 @@ import type { ChatRow } from '../../../features/control-plane/sessions/model/row
 import type { AnswerPart } from '../../conversation-rows/AssistantRow';
 import { cutMarkdown, type MarkdownParts } from '../../rich-text/cut-markdown';
 import { isHeavy } from '../../rich-text/is-heavy';
+import { wholeFormulas } from '../../rich-text/whole-formulas';
 
 interface RowItem {
   readonly id: string;
@@ -56,7 +57,7 @@ const TAIL: ConversationItem = { id: TAIL_ID, space: 0 };
 
 function itemsOf(row: ChatRow, space: number, known: RowItems | undefined): RowItems {
   if (row.kind !== 'assistant') return { row, items: [{ id: row.id, row, space }] };
-  const cut = cutMarkdown(row.text, known?.cut);
+  const cut = cutMarkdown(wholeFormulas(row.text), known?.cut);
   const parts = cut.parts.flatMap(({ text }): readonly Pick<AnswerPart, 'text' | 'plain'>[] =>
     isHeavy(text) ? textPieces(text).map((piece) => ({ text: piece, plain: true })) : [{ text }],
   );
