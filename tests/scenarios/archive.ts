@@ -16,8 +16,16 @@ export const scenario: Scenario = {
     const session = computer.engine.sessions.all().find(({ title }) => title === '给灯笼写商品文案');
     const compactionId = String(session?.marks['compactions']?.[0]?.['id']);
     ok(session);
+    // It is summed up once more since.
+    computer.engine.sessions
+      .pen(session.id)
+      .mark('compactions', { id: 'cmp_later', tokensBefore: 9 }, { type: 'compaction.end', data: {} });
     const open = (id = compactionId) =>
-      createArchiveSession({ fetchPage: (cursor) => phone.state().loadArchivePage(session.id, id, cursor), now: clock.wall });
+      createArchiveSession({
+        compactionId: id,
+        fetchPage: (cursor) => phone.state().loadArchivePage(session.id, id, cursor),
+        now: clock.wall,
+      });
     const archive = open();
     const look = () => {
       const { status, rows, failure = '', hasOlder } = archive.getState();
@@ -48,6 +56,8 @@ export const scenario: Scenario = {
     while (archive.getState().hasOlder) await phone.finish(archive.loadOlder());
     const said = session.items.flatMap(({ message }) => (message.role === 'user' ? message.parts.flatMap(({ text = '' }) => [text]) : []));
     deepEqual(asked(archive.getState().rows), said);
+    const marks = archive.getState().rows.flatMap((row) => (row.kind === 'user' || row.kind === 'assistant' ? [] : [row.kind]));
+    equal(marks.filter((kind) => kind === 'compact').length, 1);
     say(`to the first word: ${look()}, as the computer has them`);
 
     const refusals = [

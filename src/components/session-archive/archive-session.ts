@@ -6,6 +6,7 @@ import { codedError } from '../../../lib/coded-error';
 import { fieldsOf, textOr } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
 import { createListeners } from '../../../lib/listeners';
+import { compactionMarkId } from '../../features/control-plane/sessions/model/projection/history-markers';
 import { applyHistoryPage, applyHistoryPrepend } from '../../features/control-plane/sessions/model/projection/history-page';
 import { createProjectorState } from '../../features/control-plane/sessions/model/projection/session-projection';
 import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
@@ -27,12 +28,14 @@ export interface ArchiveViewState {
 const LOADING: ArchiveViewState = { status: 'loading', rows: [], hasOlder: false, loadingOlder: false };
 
 interface ArchiveOptions {
+  /** The archive ends where the session was summed up. */
+  readonly compactionId: string;
   /** Without a cursor the newest page. */
   readonly fetchPage: (cursor?: string) => Promise<unknown>;
   readonly now: () => number;
 }
 
-export function createArchiveSession({ fetchPage, now }: ArchiveOptions) {
+export function createArchiveSession({ compactionId, fetchPage, now }: ArchiveOptions) {
   const changed = createListeners<void>();
   let state = LOADING;
   let projection = createProjectorState();
@@ -52,7 +55,10 @@ export function createArchiveSession({ fetchPage, now }: ArchiveOptions) {
   };
   const show = (next: typeof projection) => {
     projection = next;
-    const made = projectChatRows(projection, cache);
+    // The computer tells with its pages all that was noted in the session since.
+    const end = projection.markers.get(compactionMarkId(compactionId))?.ts ?? Infinity;
+    const timeline = projection.timeline.filter(({ type, ts }) => type === 'message' || ts <= end);
+    const made = projectChatRows({ ...projection, timeline }, cache);
     ({ cache } = made);
     publish({ status: 'ready', rows: made.rows, hasOlder: (projection.historyCursor ?? null) !== null, loadingOlder: false });
   };

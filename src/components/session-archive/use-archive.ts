@@ -8,6 +8,7 @@ export function useArchive(sessionId: string, compactionId: string) {
   const { store } = useCore();
   const [{ subscribe, getState, start, dispose, loadOlder, retry }] = useState(() =>
     createArchiveSession({
+      compactionId,
       fetchPage: (cursor) => store.getState().loadArchivePage(sessionId, compactionId, cursor),
       now: clock.wall,
     }),

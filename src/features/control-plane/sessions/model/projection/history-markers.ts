@@ -36,12 +36,14 @@ function fallbackMarker({ id, ts, label, data }: HistoryRecord, branches: readon
   return branches.some((branch) => branch.ts === ts && branch['summary'] === summary) ? null : branchMarker(`fb_${id}`, ts, summary);
 }
 
+export const compactionMarkId = (compactionId: string): string => `cp_${compactionId}`;
+
 /** By their ids; the first of an id counts. `messages` are those of the page. */
 export function historyMarkers(page: SessionPage, messages: readonly Message[]): ReadonlyMap<string, Marker> {
   const found: readonly (Marker | null)[] = [
     ...messages.filter(({ error }) => error !== undefined).map(errorMarker),
     ...page.compactions.map(({ id, ts, tokensBefore }): Marker => ({
-      id: `cp_${id}`,
+      id: compactionMarkId(id),
       ts,
       kind: 'compact',
       fromTokens: numberOr(tokensBefore, 0),

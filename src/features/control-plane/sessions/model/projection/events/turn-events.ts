@@ -1,5 +1,6 @@
 // What the session as a whole is doing: whether a turn runs, retries, compactions, its todo list and its statistics.
 import { fieldsOf, isName, isText, numberOr, present, textOr } from '../../../../../../../lib/json';
+import { compactionMarkId } from '../history-markers';
 import { classifyError, errorLine, settleProvisionalCompactions } from '../marker';
 import { nextMarkerId, pushMarker, upsertTurnErrorMarker } from '../push-marker';
 import { readList, readStats } from '../read-records';
@@ -89,7 +90,7 @@ export const turnEvents: EventHandlers = {
     const pushed = pushMarker(
       { ...projection, compacting: false },
       {
-        id: isConfirmed ? `cp_${compactionId}` : nextMarkerId(projection, 'cp'),
+        id: isConfirmed ? compactionMarkId(compactionId) : nextMarkerId(projection, 'cp'),
         ts,
         kind: 'compact',
         fromTokens: numberOr(tokensBefore, 0),
