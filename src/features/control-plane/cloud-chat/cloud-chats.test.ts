@@ -29,8 +29,12 @@ it('sends one prompt at a time, and goes on with it whatever is typed', async ()
   expect(again?.prompts).toHaveLength(1);
   // Known to be on its way: neither looked up first nor sent.
   expect(cloud.calls).toEqual(['read', 'lookup', 'read', 'lookup', 'read', 'lookup']);
+  // Cancelled, it is waited for no longer, though the cloud says nothing.
+  cloud.trouble.during = (call) => (call === 'read' ? new Promise(() => undefined) : undefined);
+  const waiting = chats.sendToCloudChat(target, '', signal);
+  await new Promise(setImmediate);
   await chats.cancelCloudChat(target, signal);
-  expect(await chats.openCloudChat(null, signal)).toMatchObject({ lastReceipt: { state: 'cancelled' } });
+  expect(await waiting).toMatchObject({ lastReceipt: { state: 'cancelled' } });
 });
 
 it('stops at once for whoever leaves, and keeps the prompt', async () => {

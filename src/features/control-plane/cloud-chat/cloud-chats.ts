@@ -28,6 +28,8 @@ export function createCloudPromptActions(core: Core) {
   const changes = createKeyedQueue<string>();
   const reads = createSingleFlight<string>({ abortWhenLeft: true });
   const sending = new Set<string>();
+  /** Ends the read of a chat whose prompt was cancelled: the cloud may leave it open without a word. */
+  const stops = new Map<string, () => void>();
 
   const identity = () => {
     const state = read();
@@ -131,8 +133,28 @@ export function createCloudPromptActions(core: Core) {
     }
   };
   /** One read of a chat at a time: a slower one would set the cursor back. */
-  const readOnce = (target: SessionTarget, signal: AbortSignal, show?: Show) =>
-    reads.join(workOn(target), (shared) => readNews(target, shared, show), signal);
+  const readOnce = (target: SessionTarget, signal: AbortSignal, show?: Show) => {
+    const key = workOn(target);
+    const start = async (shared: AbortSignal) => {
+      const reading = new AbortController();
+      let isCancelled = false;
+      shared.addEventListener('abort', () => {
+        reading.abort();
+      });
+      stops.set(key, () => {
+        isCancelled = true;
+        reading.abort();
+      });
+      try {
+        await readNews(target, reading.signal, show);
+      } catch (error) {
+        if (!isCancelled) throw error;
+      } finally {
+        stops.delete(key);
+      }
+    };
+    return reads.join(key, start, signal);
+  };
 
   return {
     /** The chosen chat first, then those chosen before it. */
@@ -215,6 +237,7 @@ export function createCloudPromptActions(core: Core) {
       if (pending === undefined) return;
       const receipt = await take(cloud.cancel(scope(target), pending.id));
       await change(target, (record) => withReceipt(record, receipt), show);
+      stops.get(workOn(target))?.();
     },
   };
 }
