@@ -141,5 +141,7 @@ it('shows developers how the link does once they have knocked, and hands the sam
 
   await page.reload();
   await page.getByText('实时状态').waitFor();
+  // What happened before is still there.
+  await page.getByText(/^RTT ×5 via/).waitFor();
   await page.getByText(/^daemon ext.sysapp 路由计量/).waitFor();
 });

@@ -1,5 +1,5 @@
 import { Redirect, Stack } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { projectTransportDiagnosticNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
@@ -38,6 +38,19 @@ function DiagnosticsBody() {
   const refresh = () => {
     setSnapshot(takeSnapshot(store.getState()));
   };
+  // A reload may lead here before the history of earlier runs is read.
+  useEffect(() => {
+    let isSeen = true;
+    void store
+      .getState()
+      .hydrateDiagnostics()
+      .then(() => {
+        if (isSeen) setSnapshot(takeSnapshot(store.getState()));
+      });
+    return () => {
+      isSeen = false;
+    };
+  }, [store]);
   useSurfaceTag('diagnostics');
   return (
     <TitledPage

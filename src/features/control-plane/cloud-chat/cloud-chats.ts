@@ -21,6 +21,7 @@ export interface CloudChatLine {
 const MOST_LOOKS = 3;
 
 const always = () => true;
+const CANCELLED = abortError('cloud_chat_cancelled');
 
 export function createCloudPromptActions(core: Core) {
   const { read, authentication, signal: life } = core;
@@ -137,18 +138,16 @@ export function createCloudPromptActions(core: Core) {
     const key = workOn(target);
     const start = async (shared: AbortSignal) => {
       const reading = new AbortController();
-      let isCancelled = false;
       shared.addEventListener('abort', () => {
         reading.abort();
       });
       stops.set(key, () => {
-        isCancelled = true;
-        reading.abort();
+        reading.abort(CANCELLED);
       });
       try {
         await readNews(target, reading.signal, show);
       } catch (error) {
-        if (!isCancelled) throw error;
+        if (reading.signal.reason !== CANCELLED) throw error;
       } finally {
         stops.delete(key);
       }

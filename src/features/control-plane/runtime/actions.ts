@@ -35,6 +35,7 @@ export function actionsOf(services: Services) {
     buildFullDiagnostics: services.transport.buildFullDiagnostics,
     getChannelFacts: services.transport.getChannelFacts,
     getTransportEvents: services.transport.getTransportEvents,
+    hydrateDiagnostics: services.transport.hydrate,
     refreshAvailableDevices: services.roster.refreshAvailableDevices,
     connectToDevice: services.choice.connectToDevice,
     retryDeviceSelection: services.choice.retryDeviceSelection,
