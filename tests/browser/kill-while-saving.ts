@@ -1,6 +1,6 @@
 import { equal, ok } from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
-import { withProfile, type KillableBrowser } from './killable-browser';
+import { awaitKill, withProfile, type KillableBrowser } from './killable-browser';
 import type { savingPage } from './pages/saving-page';
 import { serveModules } from './serve-modules';
 
@@ -25,14 +25,15 @@ export async function killWhileSaving(kills: number): Promise<number> {
   const modules = await serveModules();
   let count = 0;
   try {
-    for (let kill = 0; kill < kills; kill++) count += await withProfile(`${modules.url}/tests/browser/pages/saving-page.html`, killOnce);
+    for (let kill = 1; kill <= kills; kill++)
+      count += await withProfile(`${modules.url}/tests/browser/pages/saving-page.html`, (openPage) => killOnce(openPage, kill));
   } finally {
     await modules.stop();
   }
   return count;
 }
 
-async function killOnce(openPage: () => Promise<KillableBrowser>): Promise<number> {
+async function killOnce(openPage: () => Promise<KillableBrowser>, kill: number): Promise<number> {
   const saving = await openPage();
   const confirmed = { checkpoint: 0, prompt: 0 };
   await saving.page.exposeFunction('confirmSaved', (what: keyof typeof confirmed, number: number) => {
@@ -40,7 +41,7 @@ async function killOnce(openPage: () => Promise<KillableBrowser>): Promise<numbe
   });
   saving.page.evaluate('saveForEver()').catch(() => undefined);
   while (confirmed.checkpoint === 0 || confirmed.prompt === 0) await pause(5);
-  await pause(Math.random() * 300);
+  await awaitKill(kill, 300);
   await saving.kill();
 
   const { page } = await openPage();

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../../sandbox/main';
 import { signIn } from './app';
-import { withProfile } from './killable-browser';
+import { awaitKill, withProfile } from './killable-browser';
 
 /** From the press on "send" to the answer of the computer and beyond. */
 const LONGEST_WAIT_MS = 400;
@@ -27,8 +27,9 @@ const takenBy = ({ world }: Sandbox, text: string) =>
     ])
     .filter((said) => said === text).length;
 
-const killOnce = (sandbox: Sandbox, session: string, text: string) =>
-  withProfile(sandbox.addressOf('orvo'), async (openPage): Promise<'sent' | 'failed' | 'written'> => {
+const killOnce = (sandbox: Sandbox, session: string, kill: number) =>
+  withProfile(sandbox.addressOf('orvo'), async (openPage) => {
+    const text = `第 ${kill} 句`;
     const before = await openPage();
     await signIn(before.page, '13800138001');
     await before.page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
@@ -36,7 +37,7 @@ const killOnce = (sandbox: Sandbox, session: string, text: string) =>
     await composerOf(before.page).fill(text);
     await pause(300);
     await before.page.getByRole('button', { name: '发送' }).click();
-    await pause(Math.random() * LONGEST_WAIT_MS);
+    await awaitKill(kill, LONGEST_WAIT_MS);
     await before.kill();
 
     const { page } = await openPage();
@@ -48,28 +49,24 @@ const killOnce = (sandbox: Sandbox, session: string, text: string) =>
     ok(taken <= 1, `“${text}” was taken ${taken} times`);
     if (taken === 1) {
       await bubble.first().waitFor();
-      return 'sent';
+      return;
     }
-    const wasWritten = await isWritten();
-    if (wasWritten) await page.getByRole('button', { name: '发送' }).click();
+    if (await isWritten()) await page.getByRole('button', { name: '发送' }).click();
     else await bubble.click();
     for (let waited = 0; waited < 50 && takenBy(sandbox, text) === 0; waited++) await pause(100);
     deepEqual(takenBy(sandbox, text), 1, `“${text}” can be sent after the start`);
-    return wasWritten ? 'written' : 'failed';
   });
 
-/** Kills a real browser while the built app sends prompts. Answers how often each had come how far. */
-export async function killWhileSending(kills: number): Promise<Readonly<Record<string, number>>> {
+/** Kills a real browser again and again while the built app sends a prompt. It has arrived once, or can be sent after the start. */
+export async function killWhileSending(kills: number): Promise<void> {
   const sandbox = await startSandbox({ app: 'dist-web', chores: 0, speed: 50 });
   const resting = sandbox.world
     .computer('pc-studio')
     .engine.sessions.all()
     .find(({ busy }) => !busy);
-  const found = { sent: 0, failed: 0, written: 0 };
   try {
-    for (let kill = 1; kill <= kills; kill++) found[await killOnce(sandbox, resting?.title ?? '', `第 ${kill} 句`)]++;
+    for (let kill = 1; kill <= kills; kill++) await killOnce(sandbox, resting?.title ?? '', kill);
   } finally {
     await sandbox.stop();
   }
-  return found;
 }

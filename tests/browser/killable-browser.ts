@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:f
 import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
+import { createSeededRandom } from '../../lib/random';
 import { browserPath } from './browser-path';
 
 export interface KillableBrowser {
@@ -47,6 +48,12 @@ async function startKillableBrowser(profile: string): Promise<KillableBrowser> {
     },
   };
 }
+
+/** More of them find rarer moments: KILLS=50. */
+export const kills = Number(process.env['KILLS'] ?? 2);
+
+/** Waits until the moment of a kill, which is the same in every run. */
+export const awaitKill = (kill: number, longestMs: number) => pause(createSeededRandom(kill)() * longestMs);
 
 /** Opens a page in a browser of its own each time it is asked, always on the same fresh profile, and leaves nothing behind. */
 export async function withProfile<T>(url: string, work: (openPage: () => Promise<KillableBrowser>) => Promise<T>): Promise<T> {

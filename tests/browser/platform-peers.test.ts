@@ -5,8 +5,7 @@ import { createRealPeers } from '../../sandbox/serve/real-peers';
 import { repeatOver } from '../contracts/platform-peers';
 import { serveModules } from './serve-modules';
 
-// The other end is the library for Node, which on a busy machine now and then closes a line or swaps two messages.
-it('keeps the contract of peer connections in a real browser', { retry: 2 }, async () => {
+it('keeps the contract of peer connections in a real browser', async () => {
   const [modules, machine, browser] = await Promise.all([serveModules(), listen(), chromium.connect(inject('browser'))]);
   const peers = createRealPeers();
   const call = repeatOver(peers);

@@ -1,11 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { withProfile, type KillableBrowser } from './killable-browser';
+import { awaitKill, kills, withProfile, type KillableBrowser } from './killable-browser';
 import type { storagePage } from './pages/storage-page';
 import { serveModules } from './serve-modules';
 
-/** More of them find rarer moments: KILLS=50. */
-const kills = Number(process.env['KILLS'] ?? 2);
 let modules: Awaited<ReturnType<typeof serveModules>>;
 
 beforeAll(async () => {
@@ -25,7 +23,7 @@ it('keeps every storage contract in a real browser', () =>
   }));
 
 it('still has what was confirmed before the browser was killed, and nothing torn', { timeout: 20_000 + kills * 5000 }, async () => {
-  for (let kill = 0; kill < kills; kill++)
+  for (let kill = 1; kill <= kills; kill++)
     await withPage(async (open) => {
       const writer = await open();
       const confirmed = { texts: 0, files: 0 };
@@ -34,7 +32,7 @@ it('still has what was confirmed before the browser was killed, and nothing torn
       });
       writer.page.evaluate('writeForEver()').catch(() => undefined);
       while (confirmed.texts < 3 || confirmed.files < 3) await pause(5);
-      await pause(Math.random() * 300);
+      await awaitKill(kill, 300);
       await writer.kill();
       const { page } = await open();
       const left = (await page.evaluate('readBack()')) as Awaited<ReturnType<typeof storagePage.readBack>>;

@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest';
 import { keepContractInBrowser, killWhileSaving } from './kill-while-saving';
-
-/** More of them find rarer moments: KILLS=50. */
-const kills = Number(process.env['KILLS'] ?? 2);
+import { kills } from './killable-browser';
 
 it('finds every confirmed checkpoint and prompt again after the browser was killed', { timeout: 20_000 + kills * 5000 }, async () => {
   expect(await killWhileSaving(kills)).toBeGreaterThan(kills);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { killWhileSending } from './kill-while-sending';
+import { kills } from './killable-browser';
 
-it('sends each prompt once, however the app ends meanwhile', { timeout: 180_000 }, async () => {
-  const { sent = 0, failed = 0, written = 0 } = await killWhileSending(2);
-  expect(sent + failed + written).toBe(2);
+it('sends each prompt once, however the app ends meanwhile', { timeout: 60_000 + kills * 60_000 }, async () => {
+  await expect(killWhileSending(kills)).resolves.toBeUndefined();
 });
