@@ -184,9 +184,9 @@ export function createComposerEditor(drafts: Drafts) {
       }
     },
 
-    /** The composer goes away. */
-    leave(): void {
-      editor.place({ ...props, focused: false });
+    /** The composer goes away. `report` hears of what is still on its way into the draft. */
+    leave(report = props.report): void {
+      editor.place({ ...props, focused: false, report });
     },
 
     /** The user has written. `isMoved`: the cursor is not where the key has left it. */

@@ -4,6 +4,7 @@ import { snapshotOwnerFromState } from '../../features/control-plane/core/snapsh
 import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
 import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
+import { showDialog } from '../../platform/dialog';
 import { pickers } from '../../platform/pickers';
 import { random } from '../../platform/random';
 import { useOrvoStore, useCore } from '../shell/app-core';
@@ -55,7 +56,14 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
   useLayoutEffect(() => {
     editor.place({ ...props, context });
   });
-  useLayoutEffect(() => editor.leave, [editor]);
+  useLayoutEffect(
+    () => () => {
+      editor.leave((text) => {
+        showDialog({ title: text });
+      });
+    },
+    [editor],
+  );
   const mayAttach = context !== null;
   useEffect(() => {
     if (mayAttach) void picking.recover();
