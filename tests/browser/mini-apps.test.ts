@@ -208,10 +208,11 @@ it('lets its user out whatever the page of a mini app does', async () => {
   await expect.poll(path, patience).toBe('/app-view/tea-timer');
   await page.reload();
   await page.getByRole('heading', { name: '泡茶计时' }).waitFor();
-  for (const place of ['/apps', '/']) {
-    await page.goBack();
-    await expect.poll(path, patience).toBe(place);
-  }
+  await page.goBack();
+  await page.getByRole('heading', { name: '应用', exact: true }).waitFor();
+  expect(path()).toBe('/apps');
+  await page.goBack();
+  await expect.poll(path, patience).toBe('/');
 });
 
 it('opens what the name of an app leads to, in an answer and while one is writing', async () => {

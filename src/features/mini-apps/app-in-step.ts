@@ -86,18 +86,17 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
     else if (about !== undefined) note({ about });
   };
   let beginning: Promise<boolean> | undefined;
-  /** False when it could not be read: whoever asks then has it read again. */
-  const begun = (): Promise<boolean> => {
-    beginning ??= begin().then(
+  const beginBy = (work: Promise<void>) =>
+    (beginning = work.then(
       () => true,
       (error: unknown) => {
         fail(error);
         beginning = undefined;
         return false;
       },
-    );
-    return beginning;
-  };
+    ));
+  /** False when it could not be read: whoever asks then has it read again. */
+  const begun = () => beginning ?? beginBy(begin());
 
   const lookOnce = async () => {
     const isKnown = (await begun()) || (await begun());
@@ -173,7 +172,7 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
     /** The same page once more. */
     beginAnew() {
       const { about } = known();
-      if (installed !== null && about !== null) show(installed, about).catch(fail);
+      if (installed !== null && about !== null) void beginBy(show(installed, about));
     },
     /** There is no page any more. */
     endPage(error: unknown) {

@@ -14,7 +14,6 @@ import { type AppPage, createAppPage } from './app-page';
 import { createAppRoad } from './app-road';
 import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
-import { createPageIntake } from './page-intake';
 
 /** What is drawn of an open app. */
 export interface AppFacts extends Omit<AppKnown, 'hasPage'> {
@@ -40,7 +39,7 @@ export interface OpenApp {
   retryRoad(): void;
   setKeyboard(height: number): void;
   pickSelectionEntry(key: string): void;
-  /** The page could not be loaded. */
+  /** The page could not be loaded, or had to be ended. */
   failed(code: number | undefined, description: string): void;
 }
 
@@ -73,7 +72,7 @@ const first: AppFacts = {
 export const mainPages = (about: ExtItem | null) => (about?.mobilePages ?? []).filter(({ kind }) => kind !== 'detail');
 
 export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp & Told {
-  const { clock, deps, log, read } = core;
+  const { deps, log, read } = core;
   const { appViews, diagnostics, storage } = deps;
   const { appState } = deps.platform;
   const pool = appViews.getState;
@@ -165,11 +164,6 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     isInUse = true;
     page.deliver();
   };
-  const endPage = (why: string) => {
-    log('app', `${id} WebView事件 ${why}`);
-    inStep.endPage(new Error(why));
-  };
-
   const access = createAppAccess(core, {
     id,
     about,
@@ -219,18 +213,13 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       if (state.connectionState === 'connected' && previous.connectionState !== 'connected' && isSeen()) void settle();
     }),
   ];
-  const mayGoOn = createPageIntake(clock);
 
   return {
     facts,
     started: inStep.begun(),
     cameToFront,
     attach: page.attach,
-    hear(text) {
-      // Timers rest while the app is away, and so does whoever might want to leave.
-      if (appState.current() !== 'active' || mayGoOn()) page.hear(text);
-      else endPage('页面不停地发消息');
-    },
+    hear: page.hear,
     goBack() {
       if (!page.goBack()) pool().close();
     },
@@ -243,7 +232,11 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     setKeyboard: page.setKeyboard,
     pickSelectionEntry: page.pickSelectionEntry,
     failed(code, description) {
-      endPage(`页面加载失败${code === undefined ? '' : `（${code}）`}${description === '' ? '' : `：${description.slice(0, 240)}`}`);
+      // What a page had posted before it was ended may still come in.
+      if (known().origin === null) return;
+      const why = `页面加载失败${code === undefined ? '' : `（${code}）`}${description === '' ? '' : `：${description.slice(0, 240)}`}`;
+      log('app', `${id} WebView事件 ${why}`);
+      inStep.endPage(new Error(why));
     },
     wentBehind() {
       road.stop();

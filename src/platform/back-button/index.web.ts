@@ -5,7 +5,8 @@ import { clock } from '../clock';
 import type { GoBeyondLoad, UseBackButton } from './port';
 
 const takers: (() => void)[] = [];
-let isReturning = false;
+/** The step back that is taken forward again. Whoever takes it may go somewhere else, so they hear of it where they were. */
+let returning: (() => void) | undefined;
 /** The app itself leaves a page: nobody has pressed the button, and what stands in front of the page stays. */
 let isLeaving = false;
 const LEAVING_MS = 100;
@@ -23,17 +24,16 @@ window.history.go = (steps) => {
 window.addEventListener(
   'popstate',
   (event) => {
-    const taker = takers.at(-1);
     if (isLeaving) {
       isLeaving = false;
       return;
     }
-    if (!isReturning && taker === undefined) return;
+    const taken = returning;
+    returning = taken === undefined ? takers.at(-1) : undefined;
+    if (taken === undefined && returning === undefined) return;
     event.stopImmediatePropagation();
-    isReturning = !isReturning;
-    if (!isReturning) return;
-    window.history.forward();
-    taker?.();
+    if (taken === undefined) window.history.forward();
+    else taken();
   },
   { capture: true },
 );

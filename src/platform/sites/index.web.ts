@@ -35,6 +35,7 @@ const listen = () => {
   if (isListening) return;
   isListening = true;
   addEventListener('message', (event: MessageEvent<{ readonly site?: unknown } | null>) => {
+    // A page may post anything here: what is nobody's to read is not even unpacked.
     const { origin, ports } = event;
     const [way] = ports;
     if (way === undefined || !open.has(origin) || event.data?.site !== 'way') return;

@@ -3,6 +3,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { WebView } from 'react-native-webview';
+import { appState } from '../app-state';
+import { clock } from '../clock';
+import { createIntake, PAGE_FLOOD } from './intake';
 import { isOwnAddress } from './own-address';
 import type { WebPage as Page } from './port';
 
@@ -11,6 +14,7 @@ export const WebPage: Page = ({ origin, path, plays = false, selectionMenu, onPa
   const [mounting, setMounting] = useState(0);
   const view = useRef<WebView>(null);
   const tellPage = useEffectEvent(onPage);
+  const [mayGoOn] = useState(() => createIntake(clock));
   const isOwn = (url: string) => isOwnAddress(origin, url);
   const mountAnew = () => {
     setMounting((count) => count + 1);
@@ -40,7 +44,9 @@ export const WebPage: Page = ({ origin, path, plays = false, selectionMenu, onPa
       }}
       onRenderProcessGone={mountAnew}
       onMessage={({ nativeEvent: { url, data } }) => {
-        if (isOwn(url)) onMessage(data);
+        // Timers rest while the app is away, and so does whoever might want to leave the page.
+        if (appState.current() === 'active' && !mayGoOn()) onFailure(undefined, PAGE_FLOOD);
+        else if (isOwn(url)) onMessage(data);
       }}
       onError={({ nativeEvent: { url, code, description } }) => {
         if (isOwn(url)) onFailure(code, description);

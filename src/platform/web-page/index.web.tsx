@@ -2,6 +2,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { clock } from '../clock';
 import { showPage } from '../sites/frames.web';
+import { PAGE_FLOOD } from './intake';
 import type { WebPage as Page } from './port';
 
 interface Told {
@@ -11,6 +12,9 @@ interface Told {
 
 /** A loader speaks as soon as it is there. */
 const SILENCE_MS = 500;
+
+/** Within a second. A page has nobody to talk to there. */
+const MOST_STRAYS = 64;
 
 function isWithin(source: MessageEventSource | null, { contentWindow }: HTMLIFrameElement): boolean {
   let place = source as Window | null;
@@ -56,15 +60,25 @@ export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, on
     frame.title = nameNow();
     let isThere = false;
     let stopWaiting = () => undefined as void;
+    let strays = 0;
     const hear = (event: MessageEvent<Told | null>) => {
-      // What is posted past the loader is nobody's to read, and so large that reading alone takes long.
+      // What is posted past the loader is nobody's to read, and may take long to unpack.
       if (event.source !== frame.contentWindow) {
-        if (isWithin(event.source, frame)) tellMessage('');
+        if (!isWithin(event.source, frame)) return;
+        if (strays++ === 0)
+          clock.schedule(() => {
+            strays = 0;
+          }, 1000);
+        if (strays > MOST_STRAYS) tellFailure(undefined, PAGE_FLOOD);
         return;
       }
       isThere = true;
       const { data } = event;
-      if (data?.site === 'page' && typeof data.text === 'string') tellMessage(data.text);
+      if (data?.site === 'flood') tellFailure(undefined, PAGE_FLOOD);
+      if (data?.site !== 'page' || typeof data.text !== 'string') return;
+      // The loader keeps what comes faster than it is heard.
+      frame.contentWindow?.postMessage({ heard: 1 }, origin);
+      tellMessage(data.text);
     };
     addEventListener('message', hear);
     // Where the loader did not come, for want of a network, the browser has loaded a page of its own.

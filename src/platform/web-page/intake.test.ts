@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import { createPageIntake } from './page-intake';
+import { createIntake } from './intake';
 
 it('lets a page say as much as it likes, until everything else has to wait for it', () => {
   let now = 0;
   let turn = () => undefined as void;
-  const mayGoOn = createPageIntake({
+  const mayGoOn = createIntake({
     monotonic: () => now,
     schedule(run) {
       turn = run;

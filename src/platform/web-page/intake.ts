@@ -2,12 +2,15 @@
 // leaving it.
 import type { Clock } from '../../../lib/clock';
 
-/** The page's own line asks 64 things at once, and waits for the answers. */
+/** Why such a page is ended. */
+export const PAGE_FLOOD = 'page_flood';
+
+/** A mini app's own line asks 64 things at once, and waits for the answers. */
 const MOST_WAITING = 128;
 const WAITING_MS = 100;
 
-/** Answers for each message of a page whether it may go on. */
-export function createPageIntake({ monotonic, schedule }: Pick<Clock, 'monotonic' | 'schedule'>): () => boolean {
+/** Answers for each message whether the page may go on. */
+export function createIntake({ monotonic, schedule }: Pick<Clock, 'monotonic' | 'schedule'>): () => boolean {
   let messages = 0;
   let since = 0;
   return () => {
