@@ -7,14 +7,6 @@ import { clock } from './src/platform/clock';
 
 const pause = () => new Promise<void>((resolve) => void clock.schedule(resolve, 0));
 
-// Where fingers are expected, the focus shows only after the Tab key.
-document.addEventListener('keydown', ({ key }) => {
-  if (key === 'Tab') document.documentElement.dataset['byKey'] = '';
-});
-document.addEventListener('pointerdown', () => {
-  delete document.documentElement.dataset['byKey'];
-});
-
 async function show(): Promise<void> {
   const core = tryToStart();
   const saved = savedFor(core);

@@ -1,13 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { button, open, openHistory, signIn } from './app';
+import { routes } from '../../src/components/shell/routes';
+import { button, here, inFocus, open, openAtHome, openHistory, signIn, tabTo } from './app';
 
 /** What a screen reader can only call by its kind. */
 const nameless = async (page: Page) =>
   (await page.locator('body').ariaSnapshot()).match(/^ *- (button|link|checkbox|radio|switch|tab|menuitem|slider|textbox)\b(?! ").*$/gm) ??
   [];
-
-const inFocus = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
 
 it('names all that can be pressed, and lets nobody behind what lies in front', async () => {
   const page = await open();
@@ -36,9 +35,119 @@ it('names all that can be pressed, and lets nobody behind what lies in front', a
   expect(await inFocus(page)).toBe('返回会话首页');
   expect(await nameless(page)).toEqual([]);
 
-  for (const path of ['/apps', '/store', '/messages', '/billing', '/diagnostics']) {
-    await page.goto(new URL(path, page.url()).href);
+  for (const path of Object.keys(routes).filter((name) => !name.includes('['))) {
+    await page.goto(new URL(path.replace(/^\(tabs\)\/(index)?/, '/'), page.url()).href);
     await page.getByRole('heading').first().waitFor();
+    await expect.poll(() => page.title(), { message: `${path} says its name` }).toMatch(/ · Orvo/);
     expect({ path, nameless: await nameless(page) }).toEqual({ path, nameless: [] });
   }
+});
+
+it('sends at the first press of a screen reader, which gives a button the focus before it clicks it', async () => {
+  const page = await openAtHome();
+  const input = page.getByLabel('消息输入框').last();
+  const send = async (text: string, name: string) => {
+    await input.click();
+    await page.keyboard.type(text);
+    await button(page, name).evaluate(async (pressed: HTMLElement) => {
+      pressed.focus();
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      pressed.click();
+    });
+    await page.getByText(text, { exact: true }).first().waitFor();
+    await expect.poll(() => input.inputValue()).toBe('');
+  };
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
+  here().world.pace.speed = 0.1;
+  await send('整理下载', '发送');
+  await button(page, '停止生成').waitFor();
+  await send('图片也要', '发送（排队）');
+});
+
+it('is used from the sign-in to a mini app by keyboard alone, also while Orvo works', { timeout: 120_000 }, async () => {
+  const page = await open();
+  const { keyboard } = page;
+  /** Whoever does not see the page knows from this where they are. */
+  const isAt = (name: string) => expect.poll(() => inFocus(page), { timeout: 30_000 }).toMatch(new RegExp(`^${name}`));
+  const press = async (name: string) => {
+    await page.getByRole('button', { name }).first().waitFor();
+    await tabTo(page, name);
+    await keyboard.press('Enter');
+  };
+  const write = async (text: string) => {
+    await tabTo(page, '消息输入框');
+    await keyboard.type(text);
+  };
+
+  await tabTo(page, '手机号');
+  await keyboard.type('13800138001');
+  await tabTo(page, '密码');
+  await keyboard.type('Orvo2027');
+  await tabTo(page, '我已阅读');
+  await keyboard.press('Space');
+  await press('登录');
+  await isAt('选择要连接的电脑');
+  await press('晓禾的工作电脑');
+  await isAt('新会话');
+
+  await write('问我');
+  await press('发送');
+  await isAt('Orvo 需要你的回答');
+  await tabTo(page, '下周一');
+  await keyboard.press('Space');
+  await tabTo(page, '仓库');
+  await keyboard.press('Space');
+  await press('提交答案');
+  await isAt('新会话');
+
+  // What is written while Orvo works goes out, too, and the cursor stays for the next words.
+  const rests = () => page.getByRole('status', { name: /^生成中/ }).waitFor({ state: 'detached' });
+  await rests();
+  const { pace } = here().world;
+  pace.speed = 0.1;
+  await write('整理下载');
+  await press('发送');
+  await button(page, '停止生成').waitFor();
+  await isAt('消息输入框');
+  await keyboard.type('图片也要');
+  await press('发送（排队）');
+  await page.getByText('图片也要', { exact: true }).first().waitFor();
+  await isAt('消息输入框');
+  pace.speed = 10;
+  await rests();
+  await keyboard.type('删除旧的文件');
+  await press('发送');
+  await isAt('删除 tmp/ 里的 2,310 个文件');
+  await press('本次允许');
+  await isAt('消息输入框');
+
+  // Each page says which one it is; whoever comes back is where they were.
+  const goTo = async (name: string, place: string) => {
+    await press(name);
+    await isAt(place);
+    await expect.poll(() => page.title()).toContain(place);
+  };
+  const goBackTo = async (control: string) => {
+    // Two in a row are taken for one.
+    await page.waitForTimeout(400);
+    await press('返回');
+    await isAt(control);
+  };
+  await press('打开历史会话抽屉');
+  await isAt('历史会话');
+  await goTo('按海拔给茶园上色', '按海拔给茶园上色');
+  await goBackTo('打开历史会话抽屉');
+  await goBackTo('消息输入框');
+  await goTo('好友通知', 'AI 好友');
+  await tabTo(page, '消息');
+  await keyboard.press('Enter');
+  await goTo('Mara Lindqvist，', 'Mara Lindqvist');
+  await tabTo(page, '发送消息');
+  await keyboard.type('晚上见');
+  await press('发送');
+  await page.getByText('晚上见', { exact: true }).first().waitFor();
+  await goBackTo('Mara Lindqvist，');
+  await goBackTo('好友通知');
+  await goTo('打开应用 泡茶计时', '泡茶计时');
+  await goBackTo('打开应用 泡茶计时');
 });

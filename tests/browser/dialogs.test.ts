@@ -1,20 +1,5 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { here, openAtHome } from './app';
-
-const inFocus = (page: Page) =>
-  page.evaluate(() => {
-    const { activeElement: element } = document;
-    return element?.getAttribute('aria-label') ?? element?.textContent ?? '';
-  });
-
-/** Goes on with the tab key until that has the focus. */
-async function tabTo(page: Page, name: string) {
-  for (let steps = 0; !(await inFocus(page)).startsWith(name); steps++) {
-    expect(steps, `${name} cannot be reached`).toBeLessThan(40);
-    await page.keyboard.press('Tab');
-  }
-}
+import { here, inFocus, openAtHome, tabTo } from './app';
 
 it('has everything answered that an assistant may ask, by thumb and by keyboard', { timeout: 90_000 }, async () => {
   const page = await openAtHome();

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { lazyPart } from '../shell/lazy-part';
+import { usePageName } from '../shell/place/use-page-name';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Segments } from '../ui/Segments';
 import { BrandHeader } from './BrandHeader';
@@ -29,6 +30,7 @@ export function LoginConsole() {
   const accountBaseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
   const error = useOrvoStore((state) => state.error);
   const signIn = useSignIn(accountBaseUrl, error);
+  usePageName(signInTexts.submitSpoken);
   const [resetting, setResetting] = useState(false);
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const scroll = useRef<ScrollView>(null);

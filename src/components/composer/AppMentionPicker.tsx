@@ -7,7 +7,7 @@ import { useAppIcon } from '../market/use-app-icons';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import type { ComposerEditor } from './composer-editor';
-import { keepFocus } from './keep-focus';
+import { backToInput, keepFocus } from './keep-focus';
 import { mentionTexts as texts } from './texts';
 import { useAppMention } from './use-app-mention';
 
@@ -69,7 +69,10 @@ function AppRow({ app: { id, name, installed, iconUrl }, selected, onPress }: Ap
       role="button"
       aria-label={texts.mention(name)}
       aria-selected={selected}
-      onPress={onPress}
+      onPress={(event) => {
+        onPress();
+        backToInput(event);
+      }}
       style={[styles.row, selected && styles.selected]}
     >
       <AppIcon size={28} sign="grid" icon={useAppIcon(id)} address={iconUrl} />

@@ -6,7 +6,7 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { keepFocus } from './keep-focus';
+import { backToInput, keepFocus } from './keep-focus';
 import { attachTexts, composerTexts as texts } from './texts';
 
 interface SendButtonProps {
@@ -30,7 +30,10 @@ export function SendButton({ label, enabled, sending, small = false, sendingText
       aria-label={label}
       aria-busy={sending}
       disabled={!enabled}
-      onPress={onPress}
+      onPress={(event) => {
+        onPress();
+        backToInput(event);
+      }}
       style={small ? styles.stopTarget : styles.side}
     >
       <View style={[styles.send, small && styles.small]}>

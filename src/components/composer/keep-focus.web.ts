@@ -1,13 +1,24 @@
 import type { MouseEvent } from 'react';
+import type { GestureResponderEvent } from 'react-native';
 
 /** For a button beside an input: pressing it leaves the focus where it is. */
 export const keepFocus = {
-  dataSet: { keepsFocus: '' },
+  dataSet: { besideInput: '' },
   onMouseDown(event: MouseEvent) {
     event.preventDefault();
   },
 };
 
-/** Whether it is such a button: the keyboard and a screen reader give it the focus all the same. */
-export const keepsFocus = (next: EventTarget | null): next is HTMLElement =>
-  next instanceof HTMLElement && next.closest('[data-keeps-focus]') !== null;
+/** Whether it is such a button. */
+export const isBesideInput = (next: EventTarget | null): next is HTMLElement =>
+  next instanceof HTMLElement && next.matches('[data-beside-input]');
+
+/** A keyboard or a screen reader has to leave the input to press such a button. Who goes on writing then is taken back to it. */
+export function backToInput(press: GestureResponderEvent): void {
+  const button = press.currentTarget as unknown as Element;
+  if (document.activeElement !== button) return;
+  let field: HTMLElement | null = null;
+  for (let around = button.parentElement; around !== null && field === null; around = around.parentElement)
+    field = around.querySelector<HTMLElement>('textarea, input');
+  field?.focus();
+}

@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef } from 'react';
 import type { NativeSyntheticEvent, TextInput, TextInputProps, TextInputScrollEventData, TextStyle } from 'react-native';
 import { growingInput } from '../ui/growing-input';
 import { PADDING } from './input-text';
-import { keepsFocus } from './keep-focus.web';
+import { isBesideInput } from './keep-focus.web';
 import { mentionAtBoundary, projectMentionEditor } from './mentions/mention-editor';
 import { changeBetween } from './mentions/text-change';
 import { takeSelection, takeText } from './take-edit';
@@ -43,24 +43,11 @@ export function useInput({ editor, projection, moved, focused, staysOnTab, onMen
     if (mentions.length > 0) history.current = [...history.current.slice(1 - REMEMBERED), { text, raw: editor.store.getState().text }];
   }, [editor, projection, moved, focused]);
 
-  /** Some buttons stand there only while somebody writes. That lasts until such a one has been left, or pressed. */
+  /** The button that sends stands there only while somebody writes. Who goes to it has not ended yet. */
   const leaveFor = (next: EventTarget | null) => {
-    if (!focused || !keepsFocus(next)) {
-      onBlur();
-      return;
-    }
-    const done = new AbortController();
-    const { signal } = done;
-    const pressed = () => {
-      done.abort();
-      elementOf()?.focus();
-    };
-    const left = ({ relatedTarget }: FocusEvent) => {
-      done.abort();
-      if (relatedTarget !== elementOf()) leaveFor(relatedTarget);
-    };
-    next.addEventListener('click', pressed, { capture: true, signal });
-    next.addEventListener('focusout', left, { signal });
+    if (next === elementOf()) return;
+    if (!focused || !isBesideInput(next)) onBlur();
+    else next.addEventListener('focusout', ({ relatedTarget }) => leaveFor(relatedTarget), { once: true });
   };
 
   return {

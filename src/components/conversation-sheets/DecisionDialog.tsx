@@ -6,7 +6,6 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { StatusModal } from '../status/StatusModal';
 import { Text } from '../ui/Text';
 import { useReducedMotion } from '../ui/use-reduced-motion';
-import { FocusReturn } from './FocusReturn';
 import { showFocusedField } from './show-focused-field';
 
 interface DecisionDialogProps {
@@ -65,7 +64,6 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
   }, [keyboardOpen, room]);
   return (
     <StatusModal transparent animationType="fade" visible={active}>
-      <FocusReturn />
       <View
         ref={host}
         onLayout={(event) => {

@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react';
 import { Keyboard, View } from 'react-native';
 import type { VersionControlEntry } from '../../features/control-plane/core/state';
 import { makeStyles } from '../../theme/make-styles';
+import { usePageName } from '../shell/place/use-page-name';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -23,6 +24,7 @@ const branchOf = ({ type, branch }: VersionControlEntry) => (type === 'git' ? br
 export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationBarProps) {
   const styles = useStyles();
   const openHistory = useContext(OpenHistory);
+  usePageName(title);
   return (
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />

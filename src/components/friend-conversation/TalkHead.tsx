@@ -4,6 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { ComputerTile } from '../friends/ComputerTile';
 import { FriendAvatar } from '../friends/FriendAvatar';
 import { dotColors } from '../friends/texts';
+import { usePageName } from '../shell/place/use-page-name';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -31,6 +32,7 @@ export function TalkHead({ peer, isComputer, state, isReading, isBusy, onBack, o
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
   const { shownName, name, avatar, online } = peer;
+  usePageName(shownName);
   return (
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />

@@ -3,6 +3,7 @@ import { Animated, ScrollView, useWindowDimensions, View } from 'react-native';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
+import { usePageName } from '../shell/place/use-page-name';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
@@ -21,6 +22,7 @@ interface HubHeadProps<Name extends string> {
 export function HubHead<Name extends string>({ tabs, chosen, onChoose, onBack }: HubHeadProps<Name>) {
   const styles = useStyles();
   const { scroll, bar, setPlace } = useBar(chosen);
+  usePageName(mobileFriendText('title'));
   return (
     <View style={styles.head}>
       <View style={styles.bar}>

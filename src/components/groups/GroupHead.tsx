@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { usePageName } from '../shell/place/use-page-name';
 import { IconButton } from '../ui/IconButton';
 import { Text } from '../ui/Text';
 import { GroupTag } from './GroupTag';
@@ -17,6 +18,7 @@ interface GroupHeadProps {
 export function GroupHead({ name, heads, isLeaving, onBack, onLeave }: GroupHeadProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  usePageName(name);
   return (
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />

@@ -3,7 +3,7 @@ import { ScrollView } from 'react-native';
 import { personName } from '../../features/friends/model/person-name';
 import type { GroupFace } from '../../features/friends/model/same-records';
 import { makeStyles } from '../../theme/make-styles';
-import { keepFocus } from '../composer/keep-focus';
+import { backToInput, keepFocus } from '../composer/keep-focus';
 import { Chip } from '../ui/Chip';
 import { Text } from '../ui/Text';
 import { memberLabels } from './texts';
@@ -46,8 +46,9 @@ const Mention = memo(function Mention({ member, chosen, onMention }: MentionProp
       {...keepFocus}
       aria-label={label}
       aria-selected={chosen}
-      onPress={() => {
+      onPress={(event) => {
         onMention(member);
+        backToInput(event);
       }}
       look={[styles.chip, chosen && styles.chosen]}
     >

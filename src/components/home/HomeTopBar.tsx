@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import type { VersionControlEntry } from '../../features/control-plane/core/state';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { usePageName } from '../shell/place/use-page-name';
 import { TimersBell } from '../timers/TimersBell';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
@@ -17,6 +18,7 @@ interface HomeTopBarProps {
 /** The title keeps its place in the middle, and the line below its room, whatever is known. */
 export function HomeTopBar({ vcs, onOpenHistory }: HomeTopBarProps) {
   const styles = useStyles();
+  usePageName(texts.title);
   return (
     <View style={styles.head}>
       <View style={styles.bar}>

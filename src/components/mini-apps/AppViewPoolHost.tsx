@@ -1,7 +1,7 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { LINK_METRICS_VIEW } from '../../features/app-shell/app-view-pool';
 import { useAppViewPool } from '../shell/app-core';
-import { outOfReach } from '../shell/out-of-reach';
+import { Place } from '../shell/place/Place';
 import { PooledAppView } from './PooledAppView';
 
 /** The mini apps that run. They lie above all pages, and only the one in front is seen. */
@@ -14,9 +14,9 @@ export default function AppViewPoolHost() {
   return ids.map((id) => {
     const isInFront = id === activeId;
     return (
-      <View key={`${generation}:${id}`} {...outOfReach(!isInFront)} style={[styles.layer, !isInFront && styles.behind]}>
+      <Place key={`${generation}:${id}`} isInFront={isInFront} style={[styles.layer, !isInFront && styles.behind]}>
         <PooledAppView id={id} isInFront={isInFront} />
-      </View>
+      </Place>
     );
   });
 }

@@ -12,6 +12,7 @@ import { WebPage } from '../../platform/web-page';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore, useAppViewPool } from '../shell/app-core';
 import { useEdgeSwipe } from '../shell/back/use-edge-swipe';
+import { usePageName } from '../shell/place/use-page-name';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { AppBar } from './AppBar';
 import { AppNotice } from './AppNotice';
@@ -58,6 +59,7 @@ function RunningApp({ id, isInFront, app }: PooledAppViewProps & { readonly app:
   const { access, origin, about, failure, selectionMenu } = facts;
   const screen = appScreen({ ...facts, hasPage: origin !== null }, isInFront, isConnected);
   const name = about?.name ?? title;
+  usePageName(name);
   const isCovered = screen === 'covered page';
   const goBack = isCovered ? close : app.goBack;
   useBackButton(isInFront ? goBack : undefined);

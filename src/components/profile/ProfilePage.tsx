@@ -13,6 +13,7 @@ import { ThemeSection } from '../settings/ThemeSection';
 import { UsageSection } from '../settings/UsageSection';
 import { useOrvoStore } from '../shell/app-core';
 import { lazyPart } from '../shell/lazy-part';
+import { usePageName } from '../shell/place/use-page-name';
 import { Button } from '../ui/Button';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -39,6 +40,7 @@ interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
 export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...device }: ProfilePageProps) {
   const { onFailureHistory } = device;
   const styles = useStyles();
+  usePageName(texts.title);
   const insets = useSafeAreaInsets();
   const user = useOrvoStore((state) => state.accountUser);
   const accountBaseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);

@@ -8,6 +8,7 @@ import type { RowHandlers } from '../conversation-rows/RowView';
 import { FollowedToolGroupStyle } from '../conversation/FollowedToolGroupStyle';
 import { ConversationList } from '../conversation/list/ConversationList';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { usePageName } from '../shell/place/use-page-name';
 import { shellTexts } from '../shell/texts';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
@@ -26,6 +27,7 @@ export function SessionArchiveScreen() {
   const { top } = useSafeAreaInsets();
   const back = useSafeBack();
   useSurfaceTag('session-archive');
+  usePageName(texts.title);
   const { sessionId, compactionId } = useLocalSearchParams();
   return (
     <SignedIn>

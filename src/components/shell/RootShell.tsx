@@ -23,8 +23,8 @@ import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
 import { useOpenFailureHistory, websiteUrl } from './open';
 import { outOfReach } from './out-of-reach';
+import { Page } from './place/Place';
 import { deviceGateRouteExempt, routes } from './routes';
-import { useFocusBack } from './use-focus-back';
 import { useUiForensics } from './use-ui-forensics';
 
 const AppViewPoolHost = lazyPart(() => import('../mini-apps/AppViewPoolHost'));
@@ -73,7 +73,6 @@ export function RootShell() {
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
   useStepAside(path);
-  useFocusBack(path);
   usePageColors();
   useEffect(preload, []);
   // Whoever was writing on the page below would have the keyboard above the view.
@@ -147,6 +146,8 @@ function Pages() {
   const { colors } = useTheme();
   return (
     <Stack
+      // The tabs are pages themselves.
+      screenLayout={({ route, children }) => (route.name === '(tabs)' ? children : <Page>{children}</Page>)}
       // Every page draws its own bar.
       screenOptions={{ headerShown: false, animation: 'none', contentStyle: { backgroundColor: colors.bgBase } }}
     >

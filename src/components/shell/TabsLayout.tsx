@@ -1,24 +1,13 @@
-import { useIsFocused, useNavigation, useRoute } from 'expo-router';
+import { useNavigation, useRoute } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
-import { useState, type ReactElement } from 'react';
+import { useState } from 'react';
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { useTabsEdgeBack } from './back/use-edge-back';
-import { outOfReach } from './out-of-reach';
+import { Page } from './place/Place';
 import { shellTexts } from './texts';
 
 const noBar = () => null;
-
-/** They lie one above the other: only the one in front is there for a screen reader and the Tab key. */
-function InReach({ children }: { readonly children: ReactElement }) {
-  return (
-    <View {...outOfReach(!useIsFocused())} style={{ flex: 1 }}>
-      {children}
-    </View>
-  );
-}
-
-const inReach = ({ children }: { readonly children: ReactElement }) => <InReach>{children}</InReach>;
 
 /** The pages that stay alive beside each other. Links and buttons lead from one to another; there is no bar. */
 export function TabsLayout() {
@@ -33,7 +22,7 @@ export function TabsLayout() {
         // Home lies beneath the others, unless they were opened over a conversation: that is where they lead back to.
         backBehavior={isBottom ? 'firstRoute' : 'history'}
         tabBar={noBar}
-        screenLayout={inReach}
+        screenLayout={({ children }) => <Page>{children}</Page>}
         screenOptions={{ headerShown: false, sceneStyle: { backgroundColor: colors.bgElevated } }}
       >
         <Tabs.Screen name="index" options={{ title: shellTexts.tabs.home }} />

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { TopBar } from '../ui/TopBar';
+import { usePageName } from './place/use-page-name';
 import { shellTexts } from './texts';
 
 interface TitledPageProps {
@@ -18,6 +19,7 @@ interface TitledPageProps {
 export function TitledPage({ title, onBack, centred = false, end, children }: TitledPageProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
+  usePageName(title);
   return (
     <View style={[styles.page, { paddingTop: top }]}>
       <TopBar centred={centred} title={title} back={{ label: shellTexts.back, onPress: onBack }} end={end} />

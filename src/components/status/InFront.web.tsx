@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 
 /** The layers of the page that hold a modal, the front one last. */
 const modals: Element[] = [];
@@ -18,7 +18,6 @@ function layerOf(element: Element): Element {
 export function InFront() {
   const place = useRef<HTMLSpanElement>(null);
   const layer = useRef<Element | null>(null);
-  const [before] = useState(() => document.activeElement);
   // The modal notes where the focus is before this, and gives it back after what is done when it goes.
   useEffect(() => {
     if (place.current === null) return;
@@ -34,13 +33,6 @@ export function InFront() {
       settle();
     },
     [],
-  );
-  // A field that takes the focus at once is all that the modal has noted.
-  useEffect(
-    () => () => {
-      if (document.activeElement === document.body && before instanceof HTMLElement) before.focus();
-    },
-    [before],
   );
   return <span ref={place} hidden />;
 }

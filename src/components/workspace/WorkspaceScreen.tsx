@@ -8,6 +8,7 @@ import { SignedIn } from '../account/SignedIn';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
+import { usePageName } from '../shell/place/use-page-name';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
 import { PathText } from '../ui/PathText';
@@ -42,6 +43,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const back = useSafeBack();
+  usePageName(texts.title);
   const connected = useOrvoStore((state) => state.connectionState === 'connected') && isOwned;
   const configured = useOrvoStore((state) => state.runtimeConfig.workspacePath);
   const known = useOrvoStore(currentPathOf);

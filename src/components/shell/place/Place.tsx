@@ -1,0 +1,28 @@
+import { useIsFocused } from 'expo-router';
+import { createContext, type ReactNode } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { outOfReach } from '../out-of-reach';
+
+/** Whether the place around is the one that its user is in. */
+export const IsInFront = createContext(false);
+
+interface PlaceProps {
+  readonly isInFront: boolean;
+  readonly style: StyleProp<ViewStyle>;
+  readonly children: ReactNode;
+}
+
+/** A page, or a mini app above the pages. They lie one above the other: for a screen reader and the Tab key only the one in front is there. */
+export function Place({ isInFront, style, children }: PlaceProps) {
+  return (
+    <View role="main" tabIndex={-1} {...outOfReach(!isInFront)} style={style}>
+      <IsInFront value={isInFront}>{children}</IsInFront>
+    </View>
+  );
+}
+
+export const Page = ({ children }: Pick<PlaceProps, 'children'>) => (
+  <Place isInFront={useIsFocused()} style={{ flex: 1 }}>
+    {children}
+  </Place>
+);
