@@ -45,7 +45,11 @@ const rowsFor = ({ phone }: Home, id: string) =>
   phone.state().pendingQuestionsByConversation[id]?.[0]?.questions.map(({ options }) => [options[0]?.label ?? '']) ?? [];
 const isAsked = (home: Home, id: string) => permissionOf(home, id) !== undefined || questionOf(home, id) !== undefined;
 
-const accountsOf = async ({ phone }: Home) => (await phone.answer(phone.state().getProviderAccounts('hanhai'))).map(fieldsOf);
+const accountsOf = async ({ phone }: Home) =>
+  (await phone.answer(phone.state().getProviderAccounts('hanhai')))
+    .map(fieldsOf)
+    .map((account) => ({ ...account, id: idOf(account['id']) }));
+const accountAt = (place: number) => async (home: Home) => (await accountsOf(home))[place]?.id ?? '';
 const keysOf = async ({ phone }: Home): Promise<readonly JsonRecord[]> =>
   (await phone.answer(phone.state().getApiKeyPool('hanhai'))).map(fieldsOf).map((key) => ({ ...key, id: idOf(key['id']) }));
 const twoKeys = async (home: Home) => {
@@ -243,20 +247,23 @@ export const atTheComputer: Readonly<Record<ComputerWrite, Play | readonly Play[
     isDone: async ({ phone }) => (await phone.answer(phone.state().getPcPowerMode())).mode === 'never_on_ac',
   }),
 
-  disconnectProviderAccount: play({
+  disconnectProviderAccount: play<string>({
     request: { method: 'POST', path: '/disconnect' },
-    act: ({ phone }) => told(phone.state().disconnectProviderAccount('hanhai', 'acc_2'), refusalText),
-    isDone: async (home) => (await accountsOf(home)).every(({ id }) => id !== 'acc_2'),
+    prepare: accountAt(1),
+    act: ({ phone }, account) => told(phone.state().disconnectProviderAccount('hanhai', account), refusalText),
+    isDone: async (home, account) => (await accountsOf(home)).every(({ id }) => id !== account),
   }),
-  setActiveProviderAccount: play({
+  setActiveProviderAccount: play<string>({
     request: { method: 'POST', path: '/activate' },
-    act: ({ phone }) => told(phone.state().setActiveProviderAccount('hanhai', 'acc_2'), refusalText),
-    isDone: async (home) => (await accountsOf(home))[0]?.['id'] === 'acc_2',
+    prepare: accountAt(1),
+    act: ({ phone }, account) => told(phone.state().setActiveProviderAccount('hanhai', account), refusalText),
+    isDone: async (home, account) => (await accountsOf(home))[0]?.['id'] === account,
   }),
-  enableProviderAccount: play({
+  enableProviderAccount: play<string>({
     request: { method: 'POST', path: '/enable' },
-    act: ({ phone }) => told(phone.state().enableProviderAccount('hanhai', 'acc_3'), refusalText),
-    isDone: async (home) => (await accountsOf(home)).some(({ id, disabledCause }) => id === 'acc_3' && !isText(disabledCause)),
+    prepare: accountAt(2),
+    act: ({ phone }, account) => told(phone.state().enableProviderAccount('hanhai', account), refusalText),
+    isDone: async (home, account) => (await accountsOf(home)).some(({ id, disabledCause }) => id === account && !isText(disabledCause)),
   }),
   addApiKey: play<number>({
     request: { method: 'POST', path: '/apikey-pool' },

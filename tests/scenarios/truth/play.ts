@@ -1,5 +1,6 @@
 // Plays one thing that people do under each trouble, and compares what they read with what has become of it.
 import type { FaultRule } from '../../../sandbox/wire/faults';
+import { troubles as named } from '../../../sandbox/wire/troubles';
 import { failureText } from '../../../src/features/control-plane/core/failure-text';
 import { connectedPhone } from '../../whole-phone';
 
@@ -22,9 +23,12 @@ export interface Play<Prepared = void> {
 /** Keeps what is prepared and who takes it in step. */
 export const play = <Prepared = void>(one: Play<Prepared>): Play => one as unknown as Play;
 
+const lost = { instead: { status: 502, body: 'bad gateway' } };
 export const troubles = {
   late: { replyMs: 7000 },
-  lost: { instead: { status: 502, body: 'bad gateway' } },
+  lost,
+  /** The line of events has fallen silent before: whoever looks has to ask. */
+  'lost, no events': lost,
   refused: { answer: { status: 503, body: '' } },
 } as const satisfies Readonly<Record<string, Partial<FaultRule>>>;
 export type Trouble = keyof typeof troubles;
@@ -52,10 +56,18 @@ export async function judge({ request, prepare, act, isDone, isUnseen = false }:
   const { phone, world, clock } = home;
   try {
     const prepared = await prepare?.(home);
+    if (trouble === 'lost, no events') {
+      const speak = world.faults.add(named.muteEvents(2));
+      world.lines.break();
+      await clock.advance(1500);
+      speak();
+    }
     const heal = world.faults.add({ ...request, ...troubles[trouble], times: 1 });
     const words = await phone.answer(act(home, prepared));
     if (world.faults.list().length > 0) throw new Error(`no request to ${request.path} was made`);
     heal();
+    const isTaken = world.log.find(request).some(({ status }) => status !== null && status < 300);
+    if (trouble === 'late' && !isTaken) throw new Error(`what was asked of ${request.path} is refused anyway`);
     // What was still on its way has arrived, or never will.
     await clock.advance(10_000);
     const done = await isDone(home, prepared);

@@ -43,20 +43,26 @@ export function createTurnRequests(
     return isShown === false && session?.messages.has(messageId) === false && !session.queueItemIds.has(messageId);
   };
 
+  /** For `write`: null when the session works again, or has done so meanwhile. The line may have fallen silent, so the computer is asked. */
+  const lookForWork = (sessionId: string, directory: string) => {
+    const newest = () => sessions.readProjection(sessionId)?.timeline.at(-1)?.id;
+    const before = newest();
+    return async (): Promise<null | undefined> => {
+      const statuses = fieldsOf(await ask.computer.read((_, at) => at(directory).listSessionStatuses()));
+      if (mapSessionStatus(statuses[sessionId]) === 'running') return null;
+      if (!(await ask.conversations.refreshConversation(sessionId))) throw codedError('session_not_read');
+      return newest() === before ? undefined : null;
+    };
+  };
+
   const retry = (sessionId: string): Promise<TurnRetry> =>
     act(workspaceOf(sessionId), async (intent) => {
       await settleIntentDirectory(intent);
       const { controller, scope, budget, isCurrent } = intent;
       const clientRequestId = makeId(deps.platform.random, 'cr');
-      const newest = () => sessions.readProjection(sessionId)?.timeline.at(-1)?.id;
-      const before = newest();
-      const look = async () => {
-        const statuses = fieldsOf(await ask.computer.read((_, at) => at(scope.directory).listSessionStatuses()));
-        return mapSessionStatus(statuses[sessionId]) === 'running' || newest() !== before ? null : undefined;
-      };
       const reply = await ask.computer.write<unknown>(
         (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
-        look,
+        lookForWork(sessionId, scope.directory),
         budget,
       );
       const acceptance = readPromptReply(intent.take(reply), clientRequestId);
@@ -108,9 +114,8 @@ export function createTurnRequests(
 
     /** Lets the session go on with what waits. */
     async drainQueuedMessages(sessionId: string): Promise<void> {
-      await act(workspaceOf(sessionId), async ({ take, budget, isCurrent }) => {
-        // It had rested.
-        const look = async () => isSessionAtWork(read(), sessionId) || undefined;
+      await act(workspaceOf(sessionId), async ({ take, budget, scope, isCurrent }) => {
+        const look = lookForWork(sessionId, scope.directory);
         const reply = take(await ask.computer.write<unknown>((calls) => calls.drainQueuedMessages(sessionId), look, budget));
         await submit([interaction.acceptedStop(sessionId, fieldsOf(reply)['stopEpisode'], true, isCurrent)]);
       });
