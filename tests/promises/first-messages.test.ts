@@ -47,8 +47,11 @@ it('shuts nobody out whose computer cannot say what became of a first message', 
   void state().startPendingFirstMessage(messageOf('乙'));
   await clock.advance(2000);
   expect(state().pendingFirstMessage).toMatchObject({ text: '乙', status: 'ready' });
+  // The same words once more could be there twice.
+  void state().startPendingFirstMessage(messageOf('甲'));
+  await clock.advance(2000);
+  expect(state().pendingFirstMessage).toMatchObject({ text: '甲', status: 'unconfirmed' });
   heal();
-  await state().consumePendingFirstMessage();
   await clock.advance(20_000);
   expect(state().pendingFirstMessage).toMatchObject({ text: '甲', status: 'error' });
 });
@@ -208,6 +211,7 @@ async function play(seed: number): Promise<readonly string[]> {
   const linesOf = (all: readonly ({ readonly text?: string } | null)[]) => all.flatMap((one) => one?.text?.split('\n') ?? []);
   // An end of the app on the way from box to box leaves them in both.
   const texts = [...linesOf(parts), ...new Set(linesOf(drafts))];
+  const isTwiceIn = (box: (typeof drafts)[number]) => new Set(linesOf([box])).size < linesOf([box]).length;
   const pictures = [
     ...parts.map(({ image }) => fieldsOf(image)['assetId']),
     ...new Set(drafts.flatMap((draft) => draft?.attachments.map(({ localRef }) => localRef?.sha256) ?? [])),
@@ -217,6 +221,7 @@ async function play(seed: number): Promise<readonly string[]> {
     ...(times(texts, text) === 1 ? [] : [`${text}: ${times(texts, text)} times`]),
     ...(picture === undefined || times(pictures, picture) === 1 ? [] : [`its picture: ${times(pictures, picture)} times`]),
   ]);
+  if (drafts.some(isTwiceIn)) broken.push('the same words twice in one box');
   if (!home.canSend()) broken.push('home is shut');
   phone.host.dispose();
   return broken;

@@ -12,9 +12,10 @@ import { createDeliver } from './deliver';
 import { createGiveUpFirst } from './give-up-first';
 import type { IntentCapture } from './intent-scope';
 import type { Intents } from './intents';
-import { creationEntry } from './model/first-message';
+import { creationEntry, hasSameWords } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PendingFirstMessage } from './model/pending-first-message';
+import { createOpenFirst } from './open-first';
 import { promptFailure, promptTexts } from './texts';
 
 export interface Attempt {
@@ -40,7 +41,7 @@ interface Progress {
 export function createFirstDelivery(
   core: Core,
   ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach' | 'conversations', 'conversations' | 'readiness'>,
-  { settleIntentDirectory }: Intents,
+  intents: Intents,
   createSession: SessionCreation['create'],
 ) {
   const { domains, submit, cacheOwner } = core;
@@ -48,6 +49,7 @@ export function createFirstDelivery(
   const bubbles = createBubbles(core);
   const deliver = createDeliver(core, ask);
   const giveUp = createGiveUpFirst(core, ask);
+  const openFirst = createOpenFirst(ask, intents);
 
   /** Has the computer make the session that the saved message waits for. */
   const makeSession = async (intent: IntentCapture, entry: OutboxEntry, onIssue: () => void): Promise<OutboxEntry> => {
@@ -65,6 +67,14 @@ export function createFirstDelivery(
     return intent.take(bound);
   };
 
+  /** The computer may have the same words already: what becomes of those is to be known first. */
+  const refuseRepeated = async ({ pending }: Attempt, { scope, isCurrent }: IntentCapture) => {
+    const same = (await openFirst()).find((one) => one.scope.directory === scope.directory && hasSameWords(one, pending));
+    if (same === undefined) return;
+    await submit([prompt.start(same, isCurrent), domains.ui.notice('prompt', promptTexts.stillUnconfirmed, 'failure', isCurrent)]);
+    throw tellUser(promptTexts.stillUnconfirmed);
+  };
+
   const attempt = async (work: Attempt, intent: IntentCapture, progress: Progress) => {
     const { pending, isRetry, ahead, onDurable } = work;
     const { clientRequestId: id, draftHandoff } = pending;
@@ -77,7 +87,8 @@ export function createFirstDelivery(
     };
 
     requireCommitted(await submit([prompt.start({ ...pending, scope: intent.scope }, isCurrent)]), 'intent_scope_cancelled');
-    await settleIntentDirectory(intent);
+    await intents.settleIntentDirectory(intent);
+    if (!isRetry) await refuseRepeated(work, intent);
     const { scope } = intent;
     const saved = isRetry ? await ask.outbox.find(id) : undefined;
     const entry = saved ?? creationEntry({ ...pending, scope });

@@ -4,7 +4,7 @@
 //     └─ can be withdrawn until a request leaves
 //
 // Whatever fails after a request has left is unclear until the computer says what became of it.
-import { abortError, tellUser } from '../../../../lib/coded-error';
+import { abortError } from '../../../../lib/coded-error';
 import { present } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { outboxScopeKey } from '../core/owner-keys';
@@ -32,7 +32,7 @@ export function createFirstMessages(
   ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'conversations' | 'reach' | 'prompts', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
-  const { prompt, ui } = domains;
+  const { prompt } = domains;
   const intents = createIntents(core, ask);
   const { act, currentScope } = intents;
   const { create, prepareConversation, adopt } = createSessionCreation(core, ask, intents);
@@ -86,11 +86,6 @@ export function createFirstMessages(
       const isHere = last !== null && outboxScopeKey(last.scope) === outboxScopeKey(currentScope(directory));
       const before = isHere ? last : undefined;
       const isRetry = before?.status === 'error' && isSameMessage(message, before);
-
-      if (before?.status === 'unconfirmed' && isSameMessage(message, before)) {
-        void submit([ui.notice('prompt', promptTexts.stillUnconfirmed)]);
-        return draftHandoff && Promise.reject(tellUser(promptTexts.stillUnconfirmed));
-      }
       const safe = begin(message, directory, before, isRetry);
       safe.catch(() => undefined);
       return draftHandoff && safe;

@@ -61,7 +61,7 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
   const traceOf = (sessionId: string, id: string) =>
     traceIn(domains.sessions.readProjection(sessionId), canonicalUserMessageId(sessionId, id), id);
 
-  /** What was given back goes out from here, or has arrived after all: it must not be sent from there again. */
+  /** What was given back, or written once more, goes out from here or has arrived after all: it must not be sent from there again. */
   const takeFromHome = async (text: string, scope: OutboxScope) => {
     // It goes along to the workspace that is chosen.
     for (const directory of new Set([scope.directory, homeWorkspace(read())])) {
@@ -80,7 +80,7 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
     if (first?.clientRequestId !== id || (first.status !== 'unconfirmed' && first.status !== 'error')) return;
     const sessionId = first.sessionId ?? known ?? '';
     if (sessionId === '') return;
-    if (first.status === 'error' && !first.originalOutboxDurable) await takeFromHome(first.text, first.scope);
+    await takeFromHome(first.text, first.scope);
     await submit([domains.prompt.ready(id, first.scope, sessionId)]);
   };
 
@@ -123,25 +123,27 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
       });
     },
 
-    async giveBack(id) {
-      const entry = await find(id);
-      if (entry === undefined) return true;
-      const { scope, text, attachments = [] } = entry;
-      const place = scope === undefined ? null : homeDraftOf(scope);
-      const files = attachments.length === 0 ? [] : restoreOutboxComposer(entry)?.attachments;
-      if (place === null || files === undefined) return false;
-      for (const { submitted: _submitted, needsRestage: _needsRestage, ...attachment } of files) {
-        if (attachment.localRef !== undefined) await drafts.holdDraftAttachmentBytes(attachment.localRef, place[1]);
-        await drafts.changeComposerDraft(...place, { kind: 'attachment', attachment });
-      }
-      // An end of the app may have come between the two before.
-      const draft = await drafts.loadComposerDraft(...place);
-      const isThere = text === '' || (draft !== null && hasLines(draft.text, text));
-      if (!isThere) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
-      await storage.removeOutboxEntry(id);
-      if (files.length > 0) await drafts.releaseOutboxAttachmentBytes(place[0], id).catch(() => undefined);
-      return true;
-    },
+    // Another page of the browser may find it at the same moment.
+    giveBack: (id) =>
+      platform.takeTurn(`orvo.mobile.give-back.${id}`, async () => {
+        const entry = await find(id);
+        if (entry === undefined) return true;
+        const { scope, text, attachments = [] } = entry;
+        const place = scope === undefined ? null : homeDraftOf(scope);
+        const files = attachments.length === 0 ? [] : restoreOutboxComposer(entry)?.attachments;
+        if (place === null || files === undefined) return false;
+        for (const { submitted: _submitted, needsRestage: _needsRestage, ...attachment } of files) {
+          if (attachment.localRef !== undefined) await drafts.holdDraftAttachmentBytes(attachment.localRef, place[1]);
+          await drafts.changeComposerDraft(...place, { kind: 'attachment', attachment });
+        }
+        // An end of the app may have come between the two before.
+        const draft = await drafts.loadComposerDraft(...place);
+        const isThere = text === '' || (draft !== null && hasLines(draft.text, text));
+        if (!isThere) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
+        await storage.removeOutboxEntry(id);
+        if (files.length > 0) await drafts.releaseOutboxAttachmentBytes(place[0], id).catch(() => undefined);
+        return true;
+      }),
 
     async releaseSession(sessionId) {
       const { deviceId } = read().runtimeConfig;

@@ -20,16 +20,17 @@ export interface FirstMessage {
   readonly draftHandoff?: DraftHandoff;
 }
 
-const contentOf = ({ text, attachments, model, thinkingLevel }: FirstMessage | PendingFirstMessage) => ({
-  text: text.trim(),
-  attachments,
-  model: model && [model.providerId, model.modelId],
-  thinkingLevel,
-});
+type Content = Pick<PendingFirstMessage, 'text' | 'attachments' | 'model' | 'thinkingLevel'>;
+
+const wordsOf = ({ text, attachments }: Content) => ({ text: text.trim(), attachments });
+const choiceOf = ({ model, thinkingLevel }: Content) => [model?.providerId, model?.modelId, thinkingLevel];
+
+/** Whoever answers them. */
+export const hasSameWords = (one: Content, other: Content): boolean => sameFact(wordsOf(one), wordsOf(other));
 
 /** The user sends once more what is there already. */
-export const isSameMessage = (message: FirstMessage, pending: PendingFirstMessage): boolean =>
-  sameFact(contentOf(message), contentOf(pending));
+export const isSameMessage = (one: Content, other: Content): boolean =>
+  hasSameWords(one, other) && sameFact(choiceOf(one), choiceOf(other));
 
 export function creationEntry(pending: PendingFirstMessage): OutboxEntry {
   const { scope, clientRequestId, text, since, attachments, model, thinkingLevel, draftHandoff } = pending;
