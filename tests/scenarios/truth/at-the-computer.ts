@@ -45,11 +45,11 @@ const rowsFor = ({ phone }: Home, id: string) =>
   phone.state().pendingQuestionsByConversation[id]?.[0]?.questions.map(({ options }) => [options[0]?.label ?? '']) ?? [];
 const isAsked = (home: Home, id: string) => permissionOf(home, id) !== undefined || questionOf(home, id) !== undefined;
 
-const accountsOf = async ({ phone }: Home) =>
+const accountsOf = async ({ phone }: Home): Promise<readonly JsonRecord[]> =>
   (await phone.answer(phone.state().getProviderAccounts('hanhai')))
     .map(fieldsOf)
     .map((account) => ({ ...account, id: idOf(account['id']) }));
-const accountAt = (place: number) => async (home: Home) => (await accountsOf(home))[place]?.id ?? '';
+const accountAt = (place: number) => async (home: Home) => idOf((await accountsOf(home))[place]?.['id']);
 const keysOf = async ({ phone }: Home): Promise<readonly JsonRecord[]> =>
   (await phone.answer(phone.state().getApiKeyPool('hanhai'))).map(fieldsOf).map((key) => ({ ...key, id: idOf(key['id']) }));
 const twoKeys = async (home: Home) => {
