@@ -1,10 +1,8 @@
 import { useIsFocused } from 'expo-router';
-import { createContext, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import { outOfReach } from '../out-of-reach';
-
-/** Whether the place around is the one that its user is in. */
-export const IsInFront = createContext(false);
+import { IsInFront } from './use-page-name';
 
 interface PlaceProps {
   readonly isInFront: boolean;

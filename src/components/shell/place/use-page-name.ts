@@ -1,6 +1,8 @@
-import { useContext, useEffect, useId } from 'react';
-import { IsInFront } from './Place';
+import { createContext, useContext, useEffect, useId } from 'react';
 import { tellPage } from './tell-page';
+
+/** Whether the place around is the one that its user is in. */
+export const IsInFront = createContext(false);
 
 /** Of the page in front, and of what has opened within or above it, the latest last. */
 const names = new Map<string, string>();
