@@ -38,8 +38,8 @@ const rules: readonly (readonly [Difference, at: RegExp, Say])[] = [
   ['acceptance', /^POST .*\/prompt$/, bareAcceptance],
 ];
 
-/** What phones keep and check by a strict contract; there a missing field is none that says nothing. */
-const isStrict = /profile=mobile-|model-selection\/workspace|\/fs\/list/;
+/** Here it is agreed that every field is there, if only to say nothing; but for the cursor of the last page. */
+const isStrict = /profile=mobile-|model-selection\/workspace|\/fs\/list|\/usage\/stats|\/user\/friends|\/cards\/conversations/;
 /** Records by names of their own: a further field would be a further entry. */
 const isTable = /\/agent\/sessions\/status$/;
 /** What somebody else has written, to be handed on as it is. */
@@ -76,7 +76,9 @@ export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
     if (Array.isArray(value)) return value.map((entry) => say(entry, strict));
     if (!isRecord(value)) return value;
     const all = Object.entries(value);
-    const told = strict ? all : dialect.or('nothing', all, () => all.filter(([, field]) => field !== null && field !== ''));
+    const saysNothing = ([name, field]: readonly [string, unknown]) =>
+      (field === null || field === '') && (!strict || name === 'nextCursor');
+    const told = dialect.or('nothing', all, () => all.filter((field) => !saysNothing(field)));
     const fields = told.map(([name, field]): [string, unknown] => {
       if (isNumber(field)) return [name, field > 1e12 ? time(name, field) : field];
       return [name, isContent.test(name) ? field : say(field, strict, name === 'message')];

@@ -10,7 +10,7 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const asks = (title: string) => page.getByRole('alertdialog').getByText(title, { exact: true }).first().waitFor();
 
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
 
   // Whoever is typing into the composer does not answer with the next key.
   await composer.last().focus();

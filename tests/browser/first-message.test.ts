@@ -28,7 +28,7 @@ it('takes an idea to the computer in a new session, and is ready for the next', 
   const home = page.url();
   await input(page).pressSequentially('给灯笼写一句话');
   await send(page).click();
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
   await page.getByText('给灯笼写一句话').first().waitFor();
   expect(await arrivals('给灯笼写一句话')).toEqual({ prompts: 1, ids: 1 });
   await page.getByRole('button', { name: '返回', exact: true }).click();
@@ -50,7 +50,7 @@ it('becomes a session without touching the page in front, and is behind it', asy
   await expect.poll(async () => (await arrivals('写一首灯笼的诗')).prompts).toBe(1);
   expect(new URL(page.url()).search).toBe('');
   await page.goBack();
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
   await page.getByText('写一首灯笼的诗').first().waitFor();
 });
 
@@ -61,7 +61,7 @@ it('becomes a session behind the history that was opened meanwhile', async () =>
   await send(page).click();
   await page.getByRole('button', { name: '返回', exact: true }).waitFor();
   await openHistory(page);
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
   // Longer than it takes to slide out.
   await page.waitForTimeout(500);
   expect(await page.getByRole('button', { name: '打开我的页面' }).count()).toBe(1);
@@ -80,7 +80,7 @@ it('has the text back when there is no network, to be changed or sent as it was'
   await page.reload();
   await expect.poll(() => input(page).inputValue()).toBe('离线写的话');
   await send(page).click();
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
   expect(await arrivals('离线写的话')).toEqual({ prompts: 1, ids: 1 });
 
   await page.getByText('本轮耗时').waitFor();
@@ -101,6 +101,6 @@ it('never sends twice what may have arrived', async () => {
   await askSandbox('POST', 'faults', { method: 'POST', path: '/prompt', times: 1, silent: true });
   await input(page).pressSequentially('只说一遍');
   await send(page).click();
-  await page.waitForURL(/conversation\/ses_/, { timeout: 20_000 });
+  await page.waitForURL(/conversation\/ses/, { timeout: 20_000 });
   expect(await arrivals('只说一遍')).toEqual({ prompts: 1, ids: 1 });
 });

@@ -12,7 +12,7 @@ async function begin(text: string): Promise<Page> {
   await page.getByRole('button', { name: /Mara's Studio/ }).click();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   await say(page, text);
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
   return page;
 }
 

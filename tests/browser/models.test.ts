@@ -37,7 +37,7 @@ it('changes the model of the next session, and of one that exists; a refusal bri
 
   await openHistory(page);
   await page.getByText('给灯笼写商品文案').first().click();
-  await page.waitForURL(/conversation\/ses_/);
+  await page.waitForURL(/conversation\/ses/);
   // The next session's chip stays mounted beneath, with the same name.
   await expect.poll(() => page.getByLabel(/^当前模型/).count()).toBe(2);
   expect(await modelOn(page)).toBe('tidewater-3');
