@@ -38,7 +38,7 @@ export function createFirstMessages(
   const { create, prepareConversation, adopt } = createSessionCreation(core, ask, intents);
   const deliverFirst = createFirstDelivery(core, ask, intents, create);
   let latest: Latest | undefined;
-  lookAfterFirstMessages(core, ask, intents);
+  const lookLater = lookAfterFirstMessages(core, ask, intents);
 
   const begin = (message: FirstMessage, directory: string, before: PendingFirstMessage | undefined, isRetry: boolean) => {
     const { text, attachments, model, thinkingLevel, draftHandoff } = message;
@@ -63,7 +63,11 @@ export function createFirstMessages(
       const work = (intent: IntentCapture) => {
         const { clientRequestId } = pending;
         ask.outbox.underWay.add(clientRequestId);
-        const outcome = deliverFirst(attempt, intent).finally(() => ask.outbox.underWay.delete(clientRequestId));
+        const outcome = deliverFirst(attempt, intent).finally(() => {
+          ask.outbox.underWay.delete(clientRequestId);
+          // Another message may be shown by now: nothing else would tell that this one is unclear.
+          lookLater();
+        });
         latest = { attempt, intent, over: outcome.catch(() => undefined) };
         return outcome;
       };

@@ -14,7 +14,8 @@ import { promptTexts } from './texts';
 
 const AGAIN_MS = 15_000;
 
-export function lookAfterFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'prompts'>, intents: Intents): void {
+/** The result has somebody look in a while, as after an attempt that may have ended without an answer. */
+export function lookAfterFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'prompts'>, intents: Intents): () => void {
   const { domains, read, submit, subscribe, cacheOwner, authentication } = core;
   const { prompt, ui } = domains;
   const giveUp = createGiveUpFirst(core, ask);
@@ -51,6 +52,6 @@ export function lookAfterFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 
     const isSame = state.runtimeConfig.deviceId === before.runtimeConfig.deviceId && state.accountUser === before.accountUser;
     const isOver = before.pendingFirstMessage !== null && state.pendingFirstMessage === null;
     if (!isSame || isOver || (isHealthy(state) && !isHealthy(before))) void look();
-    else if (state.pendingFirstMessage !== before.pendingFirstMessage && state.pendingFirstMessage?.status === 'unconfirmed') lookLater();
   });
+  return lookLater;
 }
