@@ -53,8 +53,6 @@ interface Offer {
 
 function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly claimed: Claimed }) {
   const computer = useOrvoStore((state) => state.runtimeConfig.deviceId);
-  // By any other road letters pass through the cloud, which could read them.
-  const isSealed = useOrvoStore((state) => state.transportMode === 'webrtc');
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<TalkListRef>(null);
@@ -96,7 +94,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
         <TalkHead
           peer={peer}
           isComputer={!isPerson}
-          state={isToAgent ? texts.withAgent : stateOf(hasLetters && isSealed, peer)}
+          state={isToAgent ? texts.withAgent : stateOf(talk.isSealed, peer)}
           isReading={talk.isRefreshing}
           isBusy={isEnding}
           onBack={back}

@@ -40,6 +40,8 @@ export function useTalk(to: ConversationWith) {
   const hasLetters = isConnected && !lacksService;
   /** How what is written now travels. */
   const way: Way = isOwn || hasLetters ? 'letters' : 'cards';
+  // By any other road letters pass through the cloud, which could read them.
+  const isSealed = useOrvoStore((state) => state.transportMode === 'webrtc') && isPerson && hasLetters;
   const hasCards = isPerson || way === 'cards';
   const cards = useCards(person, hasCards, isSeen);
   const again = async () => {
@@ -82,6 +84,8 @@ export function useTalk(to: ConversationWith) {
     computers: letters.data?.computers ?? [],
     hasLetters,
     lacksService,
+    /** From end to end. What is sent while the page says so goes no other way. */
+    isSealed,
     /** There are letters that cannot be read now. */
     isAway: isAway && isPerson,
     isOwn,
@@ -89,7 +93,7 @@ export function useTalk(to: ConversationWith) {
     person,
     writing,
     async send(text: string) {
-      const reply = await sendText(text, way, ownSaying(text, way)?.length === 0);
+      const reply = await sendText(text, way, ownSaying(text, way)?.length === 0, isSealed);
       if (way === 'cards') cards.keep(({ data }) => data && withSentCard(data, reply));
       else letters.keep(({ data }) => data && withSentLetter(data, text, reply, clock.wall()));
       awaitAnswer();

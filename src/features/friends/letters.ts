@@ -5,18 +5,19 @@ import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 
-export type AskBridge = (path: string, body?: JsonRecord) => Promise<unknown>;
+/** `directOnly`: not through the cloud, which could read it. Without another way nothing is sent. */
+export type AskBridge = (path: string, body?: JsonRecord, directOnly?: boolean) => Promise<unknown>;
 
 interface Letters {
   /** Asks the friends' service of the computer. Fails at once with "pc_bridge_offline" while that is away. */
   askBridge: AskBridge;
   /** The same for a friend command, which the computer answers from its own mailbox where the account service has none. */
-  bridgeCommand(operation: FriendOperation, params?: JsonRecord): Promise<unknown>;
+  bridgeCommand(operation: FriendOperation, params?: JsonRecord, directOnly?: boolean): Promise<unknown>;
 }
 
 export function createLetters(_core: Core, ask: Ask<'computer' | 'accountCalls' | 'friends'>): Letters {
-  const askBridge: AskBridge = async (path, body) => {
-    const send = (to = path) => ask.computer.sealed((calls, accountId) => calls.callFriendsBridge(to, accountId, body));
+  const askBridge: AskBridge = async (path, body, directOnly) => {
+    const send = (to = path) => ask.computer.sealed((calls, accountId) => calls.callFriendsBridge(to, accountId, body, directOnly));
     try {
       return unwrap(await send());
     } catch (error) {
@@ -28,7 +29,7 @@ export function createLetters(_core: Core, ask: Ask<'computer' | 'accountCalls' 
   };
   return {
     askBridge,
-    bridgeCommand: (operation, params = {}) => askBridge('command', { operation, params }),
+    bridgeCommand: (operation, params = {}, directOnly) => askBridge('command', { operation, params }, directOnly),
   };
 }
 

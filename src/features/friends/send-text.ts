@@ -15,7 +15,7 @@ export type Way = 'letters' | 'cards';
 interface SenderOptions {
   readonly to: ConversationWith;
   readonly askBridge: AskBridge;
-  readonly bridgeCommand: (operation: FriendOperation, params: JsonRecord) => Promise<unknown>;
+  readonly bridgeCommand: (operation: FriendOperation, params: JsonRecord, directOnly?: boolean) => Promise<unknown>;
   readonly sendCard: (person: string, text: string, find: Find<unknown>) => Promise<unknown>;
   readonly readCards: (person: string) => Promise<readonly AccountCard[]>;
   readonly makeKey: () => string;
@@ -31,18 +31,23 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     return (await readCards(person)).filter(isCardSaying(text)).map(({ id }) => id);
   };
   const find = async ({ text, way, before }: Attempt) => ((await idsOf(text, way)).some((id) => !before.includes(id)) ? null : undefined);
-  const sendLetter = (text: string, key: string) => {
-    if (to.kind === 'person') return bridgeCommand('send', { to: person, text, idempotencyKey: key });
+  const sendLetter = (text: string, key: string, directOnly: boolean) => {
+    if (to.kind === 'person') return bridgeCommand('send', { to: person, text, idempotencyKey: key }, directOnly);
     return askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
-  /** `isNew`: the page has read the conversation, and nothing of the user's there says the same. Null: it had arrived without an answer. */
-  return (text: string, way: Way, isNew: boolean): Promise<unknown> =>
+  /**
+   * `isNew`: the page has read the conversation, and nothing of the user's there says the same. `directOnly`: it says that the cloud cannot
+   * read along. Null: it had arrived without an answer.
+   */
+  return (text: string, way: Way, isNew: boolean, directOnly = false): Promise<unknown> =>
     once(text, {
       way,
       known: async () => (isNew ? [] : idsOf(text, way)),
       find,
       write: ({ key }, look) =>
-        way === 'cards' ? sendCard(person, text, look) : writeOrFind<unknown>({ write: () => sendLetter(text, key), find: look }),
+        way === 'cards'
+          ? sendCard(person, text, look)
+          : writeOrFind<unknown>({ write: () => sendLetter(text, key, directOnly), find: look }),
     });
 }
 

@@ -32,6 +32,10 @@ const meanings = {
   pc_bridge_offline: ['电脑未连接，请连接后重试', 'Your computer is not connected. Connect it and try again.'],
   /** Only roads in the clear lead there. */
   computer_transport_untrusted: ['电脑未连接，请连接后重试', 'Your computer is not connected. Connect it and try again.'],
+  direct_only_unavailable: [
+    '端到端加密的连接刚刚中断，消息没有发出，请重试',
+    'The end-to-end encrypted line was just lost. Nothing was sent: try again.',
+  ],
   not_logged_in: ['请先登录', 'Sign in first'],
   invalid_request: ['内容格式不正确，请检查后重试', 'This is not valid. Check it and try again.'],
   request_timeout: ['请求超时，请检查网络后重试。', 'No answer in time. Check your network and try again.'],

@@ -41,10 +41,10 @@ export const computerCalls = (clock: Clock, random: Random) =>
       const isGet = READING_DAEMON_PATHS.has(path) || path.startsWith('agent/status/');
       return pc.inWorkspace('pcRuntimeClient.callDaemonProxy', { path, isGet }, isGet ? undefined : body, { directOnly: true });
     },
-    callFriendsBridge(pc, path: string, ownerId: string, body: JsonRecord = {}) {
+    callFriendsBridge(pc, path: string, ownerId: string, body: JsonRecord = {}, directOnly = false) {
       const isGet = path === 'chat/me';
       const headers = { 'x-orvo-friend-owner': ownerId };
-      return pc.inWorkspace('pcRuntimeClient.callFriendsBridge', { path, isGet }, isGet ? undefined : body, { headers });
+      return pc.inWorkspace('pcRuntimeClient.callFriendsBridge', { path, isGet }, isGet ? undefined : body, { headers, directOnly });
     },
 
     asr: (pc, audio: Uint8Array, contentType: string) =>
