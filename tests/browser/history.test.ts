@@ -19,6 +19,9 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('button', { name: '加载更多历史会话' }).click();
   await page.getByText('更多历史暂时无法加载').waitFor();
   mend();
+  // One of the oldest, far beyond what is listed.
+  await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('问卷附录翻译');
+  await page.getByRole('button', { name: /^问卷附录翻译成英文，/ }).waitFor();
   await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('海拔');
   await page.getByRole('tab', { name: '按工作区' }).waitFor({ state: 'detached' });
   // The finger that has opened the menu is lifted above it.
@@ -41,6 +44,7 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('button', { name: '打开历史会话抽屉' }).click();
   await page.getByRole('button', { name: '打开我的页面' }).click();
   await page.getByRole('heading', { name: '我的' }).waitFor();
+  await page.getByRole('button', { name: '导出会话并分享，按海拔上色' }).waitFor();
   await page.getByRole('button', { name: '返回' }).click();
   await page.getByText('低的嫩绿，高的墨绿').waitFor();
 });
