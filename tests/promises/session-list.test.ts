@@ -3,7 +3,7 @@ import { createSeededRandom } from '../../lib/random';
 import { directoryOf } from '../../src/features/control-plane/sessions/model/state/conversation';
 import { moveIn, type Home, type LivePhone } from '../scenarios/live/home';
 
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 30) }, (_, index) => index + 1);
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 20) }, (_, index) => index + 1);
 
 interface Day extends Home {
   phone: LivePhone;

@@ -46,7 +46,7 @@ export function useSessionPage(id: string, quiet: boolean) {
     ).data?.sessions ?? {},
     id,
   );
-  const isGone = useOrvoStore(({ goneSessionIds }) => goneSessionIds.has(id));
+  const isGone = useOrvoStore(({ goneSessionIds }) => goneSessionIds.has(id)) && conversation === undefined;
   const rows = known.length > 0 || kept === undefined || isGone ? known : previewRows(kept);
   const isAtWork = useOrvoStore((state) => state.activeSessionId === id && state.activeTailStatus !== null);
   const isLoadingOlder = useOrvoStore(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);

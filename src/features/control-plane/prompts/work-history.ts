@@ -12,6 +12,7 @@ import { isInReach } from '../connection/model/is-in-reach';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { forgetSession } from '../sessions/model/deleted-session';
 import type { WorkHistoryStorage } from '../storage/work-history-storage';
 import type { IntentCapture } from './intent-scope';
 import { createIntents } from './intents';
@@ -40,7 +41,7 @@ const LIST_LIMIT_MS = 30_000;
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
 export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'computer' | 'bootstrap' | 'deletions'>) {
-  const { authentication, clock, deps, log, read } = core;
+  const { authentication, clock, deps, domains, log, read, submit } = core;
   const { act } = createIntents(core, ask);
   const alignments = createSingleFlight<string>({ abortWhenLeft: true });
   let shelf: Shelf | undefined;
@@ -86,9 +87,14 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     return opened;
   };
 
+  /** Of those that the list of conversations shows it tells itself. */
   const forgetMissing = async (kept: readonly string[], list: () => Promise<readonly string[]>) => {
     const ids = new Set(await list());
-    if (ids.size > 0) await ask.deletions.forget(kept.filter((id) => !ids.has(id)));
+    if (ids.size === 0) return;
+    for (const { id } of read().conversations) ids.add(id);
+    const missing = kept.filter((id) => !ids.has(id));
+    for (const id of missing) await submit(forgetSession(domains, id));
+    await ask.deletions.forgetCopies(missing);
   };
 
   const readHistory = async (given: WorkCursors, signal?: AbortSignal, sessionId?: string): Promise<WorkBatch> => {

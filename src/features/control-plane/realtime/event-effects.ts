@@ -126,7 +126,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
 
     async 'deleted-copy'(_frame, _identity, { session }) {
       if (session?.kind !== 'deleted') return;
-      await ask.deletions.clear([session.id]);
+      await Promise.all([ask.outbox.releaseSession(session.id), ask.deletions.forgetCopies([session.id])]);
       const owner = cacheOwner();
       if (owner !== null) await ask.checkpoints.commit(owner, [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: read().conversations }]);
     },

@@ -202,7 +202,7 @@ export function createConversations(
       }
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
       // and an open session that ends while the list is read would end that as well.
-      await ask.deletions.forget([id]);
+      await ask.deletions.forget(id);
       return lists.refreshConversations();
     },
   };

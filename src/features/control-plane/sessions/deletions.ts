@@ -1,4 +1,7 @@
-// What the phone has kept of sessions that the computer has deleted, whoever tells of it: the line, a list, an answer, or the user.
+// What the phone has of sessions that the computer has deleted, whoever tells of it: the line, a list, an answer, or the user.
+//
+// A list may come from a program that has just begun and does not know all sessions yet. So it costs only what the computer would still
+// have; prompts that wait are given up when their session surely is gone.
 import type { Guard } from '../core/state-domain';
 import { sessionOfWindow } from '../realtime/model/sync-cache/cache-window-key';
 import type { Core } from '../runtime/core';
@@ -17,21 +20,20 @@ export function createDeletions({ cacheOwner, deps, domains, submit }: Core, ask
   };
 
   const deletions = {
-    /** Nothing of them stays on the disk, and no prompt waits for them. What is on screen goes with `forgetSession`. */
-    async clear(ids: readonly string[]): Promise<void> {
+    /** Nothing of them stays on the disk. What is on screen goes with `forgetSession`. */
+    async forgetCopies(ids: readonly string[]): Promise<void> {
       if (ids.length === 0) return;
       const owner = cacheOwner();
       ask.later.workHistory.forgetWork(ids);
       ask.checkpoints.forgetReceipts(ids);
-      for (const id of ids) await ask.outbox.releaseSession(id);
       await Promise.all(ids.map(deps.storage.deleteSessionPageCache));
       if (owner !== null) await removeCopies(owner, ids);
     },
 
-    /** The same, and they go from the screen, whether or not the disk takes note of it. */
-    async forget(ids: readonly string[], guard?: Guard): Promise<void> {
-      await deletions.clear(ids).catch(() => undefined);
-      for (const id of ids) await submit(forgetSession(domains, id, guard));
+    /** Surely gone: nothing is left, and no prompt waits for it. It goes from the screen also when the disk takes no note of that. */
+    async forget(id: string, guard?: Guard): Promise<void> {
+      await Promise.allSettled([ask.outbox.releaseSession(id), deletions.forgetCopies([id])]);
+      await submit(forgetSession(domains, id, guard));
     },
   };
   return deletions;

@@ -163,7 +163,7 @@ export function createPageReads(
       if (!job.isCurrent()) return false;
       onRead(sessionId, false);
       if (isKnown && isRefusal(error) && (await isMissing(sessionId).catch(() => false)))
-        await ask.deletions.forget([sessionId], job.isCurrent);
+        await ask.deletions.forget(sessionId, job.isCurrent);
       else report(job, error, fallback);
       return false;
     }

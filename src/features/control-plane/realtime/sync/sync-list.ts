@@ -14,7 +14,9 @@ type Page = { readonly loadedIds: readonly string[]; readonly cursor?: string; r
 
 const readPage = async ({ readMaterializedSyncReply, gone }: CutReads, page: Page, fresh = false) => {
   const reply = await readMaterializedSyncReply((calls, cut) => calls.readMobileSessions({ ...cut, ...page, limit: PAGE_SIZE }), fresh);
-  if (reply.status !== 'notModified') for (const id of reply.removed) gone.add(id);
+  // A list without sessions is not believed.
+  if (reply.status === 'diff' || (reply.status !== 'notModified' && reply.sessions.length > 0))
+    for (const id of reply.removed) gone.add(id);
   return reply;
 };
 

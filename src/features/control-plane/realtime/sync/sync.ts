@@ -87,7 +87,7 @@ export function createSync(
   const clearGone = async ({ gone, bootstrap: { sync }, job }: CutReads): Promise<readonly string[]> => {
     const ids = [...gone].filter((id) => sessions.appliedSequence(id) <= sync.readCut.seq);
     // A full disk keeps nobody from being in step.
-    job.take(await ask.deletions.clear(ids).catch(() => undefined));
+    job.take(await ask.deletions.forgetCopies(ids).catch(() => undefined));
     return ids;
   };
 
