@@ -46,7 +46,11 @@ export function useSessionPage(id: string, quiet: boolean) {
     ).data?.sessions ?? {},
     id,
   );
-  const isGone = useOrvoStore(({ goneSessionIds }) => goneSessionIds.has(id)) && conversation === undefined;
+  const isDeleted = useOrvoStore(({ goneSessionIds }) => goneSessionIds.has(id));
+  const isListWhole = useOrvoStore((state) => state.conversations.length > 0 && !state.hasMoreConversations);
+  const isNothing = settled && known.length === 0 && kept === undefined;
+  /** Only the computer can say that there is no such session. */
+  const isGone = conversation === undefined && (isDeleted || (connected && isNothing && isListWhole));
   const rows = known.length > 0 || kept === undefined || isGone ? known : previewRows(kept);
   const isAtWork = useOrvoStore((state) => state.activeSessionId === id && state.activeTailStatus !== null);
   const isLoadingOlder = useOrvoStore(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
@@ -59,8 +63,8 @@ export function useSessionPage(id: string, quiet: boolean) {
   const stops = useOrvoStore(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
   const stopEpisode = useOrvoStore(({ stopEpisodeBySessionId }) => entryOf(stopEpisodeBySessionId, id));
   const stopGeneration = useOrvoStore((state) => state.stopGeneration);
-  /** Only the computer can say that a session does not exist. Without it the phone may have nothing of one. */
-  const isUnknownHere = !connected && !isGone && live && conversation === undefined && settled && rows.length === 0;
+  /** Without the computer the phone may have nothing of a session. */
+  const isUnknownHere = !connected && !isGone && live && conversation === undefined && isNothing;
   const sync = useSessionSync(id, fail, notices.clear);
   const failure = useOrvoStore(({ activeSessionId, notice }) =>
     activeSessionId === id && notice?.source === 'conversation' ? notice.text : null,
