@@ -5,6 +5,8 @@ const TURNED = '\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10ff
 const WORDS = new RegExp(`[${TURNED}][${TURNED}\\p{M}]*(?: [${TURNED}][${TURNED}\\p{M}]*)*`, 'gu');
 
 export const isTurned = (text: string): boolean => text.search(WORDS) >= 0;
+/** How often a text turns. */
+export const turnsIn = (text: string): number => text.match(WORDS)?.length ?? 0;
 
 /**
  * A command, a path or an address as it will be taken: from the left, sign after sign. One Hebrew letter at its beginning would have

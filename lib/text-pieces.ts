@@ -1,6 +1,6 @@
 import { firstUnits } from './cut-text';
 
-const PIECE = 2000;
+const PIECE = 1000;
 
 /** A long text in pieces that can be drawn one by one; each ends where a line does, if there is one. */
 export function textPieces(text: string): readonly string[] {

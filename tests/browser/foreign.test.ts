@@ -41,6 +41,7 @@ const answers: Readonly<Record<string, string>> = {
   'a table without cells': table(400, '|a\n', 3000),
   'a full table': table(50, `|${'a|'.repeat(50)}\n`, 100),
   'links to one place': `[a]: https://a.example\n\n${'[a] '.repeat(20_000)}`,
+  'links to many places': `${Array.from({ length: 5000 }, (_, at) => `[a${at}]: b`).join('\n')}\n\n${'[a1] '.repeat(600)}`,
   'names of apps': '[a](orvo-app://echo) '.repeat(3000),
   'an address of signs': `https://a${'~,'.repeat(90_000)}b`,
   pictures: '![a](x.png) '.repeat(3000),

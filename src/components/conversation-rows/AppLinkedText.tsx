@@ -3,10 +3,14 @@ import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { projectMentionEditor } from '../composer/mentions/mention-editor';
 import { MobileAppLink } from '../mini-apps/MobileAppLink';
 
+/** Each follows the list of apps: nobody means more of them. */
+const MOST_NAMES = 300;
+
 /** What the composer wrote, as it was written: apps and people by their names. */
 export function AppLinkedText({ text }: { readonly text: string }) {
   if (!text.includes('](orvo-')) return text;
   const { text: shown, mentions } = projectMentionEditor(text);
+  if (mentions.length > MOST_NAMES) return shown;
   return (
     <>
       {mentions.map(({ id, href, displayStart, displayEnd }, index) => {

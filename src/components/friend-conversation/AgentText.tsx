@@ -4,11 +4,16 @@ import { Text } from '../ui/Text';
 /** A name in even letters, or something that matters. */
 const MARKED = /(`[^`\n]+`|\*\*[^*\n]+\*\*)/;
 
+/** Beyond it nothing is marked: it would hold up the page. */
+const MOST_PIECES = 2000;
+
 /** What an assistant writes to a friend of its owner: two marks are shown as what they mean, and nothing in it can be opened or loaded. */
 export function AgentText({ text }: { readonly text: string }) {
   const styles = useStyles();
+  const pieces = text.split(MARKED);
+  if (pieces.length > MOST_PIECES) return text;
   // Every second piece is a marked one.
-  return text.split(MARKED).map((piece, place) => {
+  return pieces.map((piece, place) => {
     if (place % 2 === 0) return piece;
     const isName = piece.startsWith('`');
     return (

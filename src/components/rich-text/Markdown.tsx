@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { MarkdownBlocks } from './MarkdownBlocks';
+import type { Block } from './parse-markdown';
 import { NO_MARKDOWN, readMarkdown } from './read-markdown';
 
 interface MarkdownProps {
@@ -10,6 +11,17 @@ interface MarkdownProps {
   readonly growing?: boolean;
 }
 
+/** What stands there as it was written is one text, however many parts it would have had. */
+function joined(blocks: readonly Block[]): readonly Block[] {
+  const drawn: Block[] = [];
+  for (const block of blocks) {
+    const last = drawn.at(-1);
+    if (block.kind === 'plain' && last?.kind === 'plain') drawn[drawn.length - 1] = { kind: 'plain', text: `${last.text}\n${block.text}` };
+    else drawn.push(block);
+  }
+  return drawn;
+}
+
 /** A text of the assistant. The view around it sets the space between its blocks. */
 export function Markdown({ text, definitions, growing = false }: MarkdownProps) {
   const [known, setKnown] = useState({ growing, read: readMarkdown(text, definitions, growing, NO_MARKDOWN) });
@@ -18,5 +30,5 @@ export function Markdown({ text, definitions, growing = false }: MarkdownProps) 
     read = readMarkdown(text, definitions, growing, read);
     setKnown({ growing, read });
   }
-  return <MarkdownBlocks blocks={read.blocks} />;
+  return <MarkdownBlocks blocks={joined(read.blocks)} />;
 }

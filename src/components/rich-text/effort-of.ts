@@ -1,6 +1,6 @@
 // How much of a page a text takes up once it is drawn, in elements: a box or a run of letters is one.
-import { formulasStandInText } from '../../platform/drawings';
-import { PILED } from './is-heavy';
+import { FORMULA_EFFORT } from '../../platform/drawings/formula-effort';
+import { hardLetters } from './is-heavy';
 import type { Block, Inline } from './parse-markdown';
 
 /** So many plain letters are as much work as an element; more of them where no line has to be broken. */
@@ -9,11 +9,9 @@ const CODE_LETTERS = 200;
 /** The name of an app follows the computer's list of them. A picture may have to be asked for. */
 const LINK = 12;
 const PICTURE = 20;
-/** Each letter of a formula has a place of its own; on the phone each formula has a whole page. */
-const FORMULA = formulasStandInText ? 8 : 60;
 const DIAGRAM = 400;
 
-const ofText = (text: string, letters = LETTERS) => 1 + text.length / letters + (text.match(PILED)?.length ?? 0) / 2;
+const ofText = (text: string, letters = LETTERS) => 1 + text.length / letters + hardLetters(text) / 2;
 const sumOf = <Part>(parts: readonly Part[], effort: (part: Part) => number) => parts.reduce((sum, part) => sum + effort(part), 0);
 
 function ofPiece(piece: Inline): number {
@@ -22,7 +20,7 @@ function ofPiece(piece: Inline): number {
     case 'picture':
       return PICTURE;
     case 'formula':
-      return FORMULA + 2 * piece.text.length;
+      return FORMULA_EFFORT + 2 * piece.text.length;
     case 'code':
       return ofText(piece.text);
     case 'link':

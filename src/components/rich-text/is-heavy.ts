@@ -1,14 +1,21 @@
-/** These are looked up one by one, and drawn over others. */
-export const PILED = /[\p{M}\u200d\u{10000}-\u{10ffff}]/gu;
+import { turnsIn } from '../../../lib/as-written';
 
-const MOST_PILED = 1500;
+/** These are looked up one by one, and drawn over others. */
+const PILED = /[\p{M}\u200d\u{10000}-\u{10ffff}]/gu;
+/** How many of its letters take as long as a hundred others. */
+export const hardLetters = (text: string): number => (text.match(PILED)?.length ?? 0) + turnsIn(text);
+
+const MOST_HARD = 1000;
 const MOST_LETTERS = 50_000;
 /** Code, which may be long, is easier to draw. */
 const MOST_CODE = 200_000;
 const FENCE = /^[ \t>]*(?:```|~~~)/m;
+/** Nobody reads them. */
+const PICTURES = /\]\(data:image\/[^)\s]*/gi;
 
 /** Whether even the letters of a text would hold up the page, or to find out what they mean. */
-export const isHeavy = (text: string): boolean =>
-  text.length > MOST_CODE ||
-  (text.length > MOST_LETTERS && !FENCE.test(text)) ||
-  (text.length > 2 * MOST_PILED && (text.match(PILED)?.length ?? 0) > MOST_PILED);
+export function isHeavy(text: string): boolean {
+  if (text.length <= MOST_HARD) return false;
+  const { length } = text.length > MOST_LETTERS ? text.replace(PICTURES, '') : text;
+  return length > MOST_CODE || (length > MOST_LETTERS && !FENCE.test(text)) || hardLetters(text) > MOST_HARD;
+}

@@ -10,6 +10,9 @@ it.each([
   ['登录my.bank.io', 'https://evil.example/bank.io', 'evil.example'],
   ['ｂａｎｋ。ｄｅ', 'https://evil.example', 'evil.example'],
   ['中国银行.中国', 'https://evil.example', 'evil.example'],
+  ['…bank.com。', 'https://evil.example', 'evil.example'],
+  ['See bank.com.', 'https://evil.example', 'evil.example'],
+  ['//bank.com/login', 'https://evil.example', 'evil.example'],
   ['evil.example (bank.sh/login)', 'https://evil.example', 'evil.example'],
   ['help@bank.com', 'https://evil.example', 'evil.example'],
   ['help@bank.com', 'mailto:help@bank.com?cc=%74hief@evil.example', 'help@bank.com, thief@evil.example'],
@@ -23,6 +26,7 @@ it.each([
 it.each([
   ['https://bank.com', 'https://www.Bank.com/login?next=1'],
   ['前往bank.com登录', 'https://bank.com'],
+  ['https://api.bank.com:8443/v1.2/a.html', 'https://api.bank.com:8443/v1.2/a.html'],
   ['中国银行.中国', 'https://中国银行.中国/'],
   ['README.md、main.py 和 Node.js v1.2.3', 'https://code.example/README.md'],
   ['the bank', 'https://bank.example'],

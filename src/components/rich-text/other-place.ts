@@ -3,8 +3,9 @@ import { readUrl } from '../../../lib/read-url';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 
 /** Wherever it stands among the words. A name before an "@" is not where an address leads. */
-const WHOLE = /https?:\/\/(?:[^\s/\\?#]*@)?([\p{L}\p{N}.-]+)/giu;
-const BARE = /(?<![\p{L}\p{N}_./-])((?:[\p{L}\p{N}_-]+\.)+(?:[a-z]{2,}|xn--[\w-]+|中国|中國|公司|网络|网址))(?![\w.-])(\/?)/giu;
+const WHOLE = /\/\/(?:[^\s/\\?#]*@)?([\p{L}\p{N}.-]+)/giu;
+const BARE =
+  /(?<![\p{L}\p{N}_-])((?:[\p{L}\p{N}_-]{1,63}\.){1,9}(?:[a-z]{2,63}|xn--[a-z\d-]+|中国|中國|公司|网络|网址))(?![a-z\d]|[.-][a-z\d])(\/?)/giu;
 /** Countries have some of these endings, too; but those who write of programs mean files. */
 const FILE =
   /\.(?:md|py|sh|rs|pl|zip|[cm]?[jt]sx?|json|txt|html?|css|svg|png|jpe?g|gif|pdf|csv|docx?|xlsx?|pptx?|ya?ml|toml|xml|lock|log|java|kt|go|rb|php|swift|cpp|sql|vue|apk|exe)$/i;
@@ -30,7 +31,10 @@ function decoded(address: string): string {
 
 /** Where a link leads, as people would name it, if its words name somebody else: a site, a mailbox or a number to call. */
 export function otherPlace(address: string, text: string): string | undefined {
-  const words = text.normalize('NFKC').replaceAll('。', '.').toLowerCase();
+  const words = text
+    .normalize('NFKC')
+    .replace(/(?<=[a-z\d])。(?=[a-z\d])/gi, '.')
+    .toLowerCase();
   const sites = sitesIn(words);
   // As a browser reads it, which forgives much.
   const url = readUrl(address);

@@ -51,16 +51,22 @@ export interface PlacedBlock {
 /** The parser fills up the rows of a table: a short text would have the page draw a hundred thousand empty cells. */
 const MOST_MISSING_CELLS = 2000;
 
+/** All pieces of an answer have the same ones. */
+let last: { readonly definitions: string; readonly references: NonNullable<Env['references']> } = { definitions: '', references: {} };
+
+function referencesOf(definitions: string): NonNullable<Env['references']> {
+  if (last.definitions !== definitions) {
+    const known: Env = {};
+    parser.parse(definitions, known);
+    last = { definitions, references: known.references ?? {} };
+  }
+  return last.references;
+}
+
 /** `definitions` are the lines that say where links lead. Those of `text` itself do not count: it may be a piece of a longer one. */
 export function parseMarkdown(text: string, definitions = ''): PlacedBlock[] {
-  const known: Env = {};
-  if (definitions !== '') parser.parse(definitions, known);
-  const tokens = parser.parse(text, {
-    tableCellBudget: MOST_MISSING_CELLS,
-    get references() {
-      return { ...known.references };
-    },
-  });
+  const references = new Proxy(referencesOf(definitions), { set: () => true });
+  const tokens = parser.parse(text, { references, tableCellBudget: MOST_MISSING_CELLS });
   const lineStarts = [0];
   for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', end + 1)) lineStarts.push(end + 1);
   const placed: PlacedBlock[] = [];
@@ -178,8 +184,11 @@ function inlineOf(token: Token | undefined): Inline[] {
   return toInline(token?.children ?? []);
 }
 
-/** What is marked within too many marks looks like what is around it. */
-function toInline(tokens: readonly Token[], depth = 0): Inline[] {
+/**
+ * What is marked within too many marks looks like what is around it. A formula that `isLinked` stays as it was written: it could look
+ * like the name of another place.
+ */
+function toInline(tokens: readonly Token[], depth = 0, isLinked = false): Inline[] {
   const content: Inline[] = [];
   const add = (piece: Inline) => {
     const last = content.at(-1);
@@ -199,16 +208,16 @@ function toInline(tokens: readonly Token[], depth = 0): Inline[] {
       case 'strong_open':
       case 'em_open':
       case 's_open':
-        add({ kind: styles[token.type], content: toInline(inside, depth + 1) });
+        add({ kind: styles[token.type], content: toInline(inside, depth + 1, isLinked) });
         break;
       case 'link_open':
-        add({ kind: 'link', address: String(token.attrGet('href') ?? ''), content: toInline(inside, depth + 1) });
+        add({ kind: 'link', address: String(token.attrGet('href') ?? ''), content: toInline(inside, depth + 1, true) });
         break;
       case 'image':
         add({ kind: 'picture', address: String(token.attrGet('src') ?? ''), name: token.content });
         break;
       case 'formula':
-        add({ kind: 'formula', text: token.content });
+        add(isLinked ? token.content : { kind: 'formula', text: token.content });
         break;
       case 'code_inline':
         add({ kind: 'code', text: token.content });

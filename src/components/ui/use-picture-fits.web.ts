@@ -3,7 +3,7 @@ import { pictureFits } from './picture-fits';
 
 /** Whether a picture may be shown; null until that is known. A browser reads the size of one without unpacking it. */
 export function usePictureFits(uri: string, most: number): boolean | null {
-  const isData = uri.startsWith('data:');
+  const isData = /^data:/i.test(uri);
   const asData = useMemo(() => isData && pictureFits(uri, most), [isData, uri, most]);
   const [known, setKnown] = useState<{ readonly uri: string; readonly fits: boolean } | null>(null);
   useEffect(() => {

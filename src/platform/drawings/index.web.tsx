@@ -57,8 +57,7 @@ function Formula({ kind, source, color }: DrawingProps) {
       isWanted = false;
     };
   }, [source, kind]);
-  const padding = kind === 'display' ? '8px 4px' : 0;
-  return <span ref={place} style={{ ...formulaLook, minHeight: FIRST_HEIGHT[kind], padding, color }} />;
+  return <span ref={place} style={{ ...(kind === 'display' ? onItsOwn : amongWords), minHeight: FIRST_HEIGHT[kind], color }} />;
 }
 
 function Diagram({ source, until }: Pick<DrawingProps, 'source' | 'until'>) {
@@ -79,8 +78,17 @@ function Diagram({ source, until }: Pick<DrawingProps, 'source' | 'until'>) {
   return <img src={address} alt={source} width={width} height={height} style={diagramLook} />;
 }
 
-// On a line of its own, what is wider than the page can be moved aside; nothing is drawn over what stands around it.
-const formulaLook: CSSProperties = { fontSize: FORMULA_SIZE, overflowX: 'auto', overflowY: 'hidden', contain: 'paint' };
+// Nothing is drawn over what stands around it. On a line of its own, what is wider than the page can be moved aside.
+const amongWords: CSSProperties = {
+  fontSize: FORMULA_SIZE,
+  display: 'inline-block',
+  maxWidth: '100%',
+  contain: 'paint',
+  // Arrows and slanted letters stand out a little.
+  padding: 3,
+  margin: -3,
+};
+const onItsOwn: CSSProperties = { fontSize: FORMULA_SIZE, overflowX: 'auto', overflowY: 'hidden', contain: 'paint', padding: '8px 4px' };
 const diagramLook: CSSProperties = {
   boxSizing: 'border-box',
   maxWidth: '100%',
