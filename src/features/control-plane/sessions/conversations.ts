@@ -123,7 +123,7 @@ export function createConversations(
   /** The list may not reach back to a session that is opened from the work history, which tells where it works. */
   const listOpened = async (id: string, isCurrent: () => boolean) => {
     const isListed = ({ conversations }: Pick<RuntimeData, 'conversations'>) => conversations.some((row) => row.id === id);
-    if (isListed(read())) return;
+    if (isListed(read()) || read().goneSessionIds.has(id)) return;
     const { title, directory } = entryOf((await ask.workHistory.loadWorkHistory())?.sessions ?? {}, id) ?? {};
     if (!directory) return;
     const row = { ...newConversation(id, read().runtimeConfig, directory, 0), ...present({ title }), updatedAt: '' };

@@ -13,7 +13,7 @@ export interface Conversation {
   readonly workspaceName: string;
   readonly status: 'idle' | 'running' | 'queued' | 'attention';
   readonly preview: string;
-  /** ISO time of the last activity. */
+  /** ISO time of the last activity; empty while the computer has not told it. */
   readonly updatedAt: string;
   readonly unreadCount: number;
   /** How the session's last turn ended. */
