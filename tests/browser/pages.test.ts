@@ -62,6 +62,8 @@ it('shows its sign before the host has said anything', async () => {
   await page.reload({ waitUntil: 'commit' });
   await expect.poll(() => page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1);
   expect(await page.getByText('手机是壳，电脑是脑').count()).toBe(0);
+  // After a second in words.
+  await page.getByRole('status').getByText('正在打开 Orvo').waitFor();
   answer();
   await page.getByText('手机是壳，电脑是脑').waitFor();
 });

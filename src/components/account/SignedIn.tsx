@@ -1,8 +1,10 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { View } from 'react-native';
+import { screenReader } from '../../platform/screen-reader';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { ScreenState } from '../ui/ScreenState';
+import { Text } from '../ui/Text';
 import { BrandMark } from './BrandMark';
 import { LoginConsole } from './LoginConsole';
 import { openingTexts as texts } from './texts';
@@ -30,12 +32,30 @@ export function SignedIn({ children }: { readonly children: ReactNode }) {
           action={{ label: texts.readAgain, spoken: texts.readAgainSpoken, onPress: () => void hydrate(true) }}
         />
       ) : (
-        <BrandMark size={72} />
+        <Opening />
       )}
     </View>
   );
 }
 
+/** The app's sign has stood there for a second by now. */
+function Opening() {
+  const styles = useStyles();
+  useEffect(() => {
+    screenReader.say(texts.opening);
+  }, []);
+  return (
+    <>
+      <BrandMark size={72} />
+      <Text tone="quiet" style={styles.opening}>
+        {texts.opening}
+      </Text>
+    </>
+  );
+}
+
 const useStyles = makeStyles(({ colors }) => ({
   waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.bgBase },
+  // The sign keeps its place.
+  opening: { position: 'absolute', top: '50%', marginTop: 56 },
 }));

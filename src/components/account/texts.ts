@@ -1,6 +1,7 @@
 // What people read while the app finds out who they are, and while they sign in or set a password.
 
 export const openingTexts = {
+  opening: '正在打开 Orvo',
   failed: '暂时无法打开 Orvo',
   details: '本地数据暂时未能读取，请重试。',
   readAgain: '重新读取',

@@ -80,7 +80,7 @@ function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devi
       <Text>{texts.install}</Text>
       <Button
         role="link"
-        kind="quiet"
+        kind="secondary"
         icon="download"
         label={texts.download}
         spoken={texts.downloadSpoken}

@@ -7,7 +7,9 @@ import { failureText, failureSentence } from '../../../features/control-plane/co
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../../features/control-plane/sessions/model/rows/row-cache';
 import { clipboard } from '../../../platform/clipboard';
+import { projectMentionEditor } from '../../composer/mentions/mention-editor';
 import type { RowHandlers } from '../../conversation-rows/RowView';
+import { textAsRead } from '../../rich-text/text-as-read';
 import { useOrvoStore } from '../../shell/app-core';
 import type { ChatStatusPublisher } from '../../status/use-chat-status-notice';
 import { messageActionText, type RowAction } from '../row-actions';
@@ -85,7 +87,7 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
     else if (key === 'drain') void drain();
     else if (text.trim() !== '') {
       if (key === 'copy') void clipboard.setText(text).catch(() => undefined);
-      else setSelecting(text);
+      else setSelecting(held.kind === 'assistant' ? textAsRead(text) : projectMentionEditor(text).text);
     }
   };
   return {
