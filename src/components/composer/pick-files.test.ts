@@ -198,16 +198,17 @@ it('a file whose copy is gone has to be picked again', async () => {
   expect([inBox(), told.at(-1)]).toEqual([['a.jpg 待上传'], words.sourceChanged]);
 });
 
-it('a computer that has started anew gets the files of a prompt once more', async () => {
-  const { taken: photos, pick, send, write, phone, clock, computer, inBox, told, shown } = await arrive();
+it('a computer that has started anew gets the files of a prompt once more, however long they take', async () => {
+  const { taken: photos, pick, send, write, phone, clock, computer, world, inBox, told, shown } = await arrive();
   photos.push([picture('a.heic')]);
   await pick('library', false);
   expect(inBox()).toEqual(['a.jpg']);
   computer.engine.restart({ forgets: true });
   await clock.advance(20_000);
+  world.faults.add({ path: '/upload/chunk', delayMs: 8000 });
   write('see');
   await phone.finish(send());
-  await clock.advance(10_000);
+  await clock.advance(20_000);
   expect([inBox(), told, shown()]).toEqual([[], [], ['see', 'a.jpg']]);
   const taken = computer.engine.sessions.all().flatMap(({ items }) => items.flatMap(({ message }) => message.parts));
   expect(taken.filter(({ text }) => text === 'see')).toHaveLength(1);

@@ -1,7 +1,7 @@
 // Brings a saved prompt to the computer: one request, whatever becomes of it.
 import { tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
-import { bindRequestBudget } from '../../../../lib/request-budget';
+import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { isRefusal } from '../../../../lib/write-or-find';
 import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
@@ -26,15 +26,15 @@ const OTHER_REASONS: readonly unknown[] = [402, 413];
 type Deliver = (prompt: OutboxEntry, intent: IntentCapture, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
 export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 'conversations' | 'outbox' | 'reach'>): Deliver {
-  const { calls, domains, read, submit } = core;
+  const { calls, clock, domains, read, submit } = core;
   const requireNetwork = createRequireNetwork(core, ask);
 
   return async function deliverPromptIntent(prompt, intent, onIssue = () => undefined) {
     const { sessionId, clientRequestId, text, queue, model, thinkingLevel } = prompt;
     await requireNetwork(intent);
-    const { budget, scope, controller } = intent;
-    const post = async (isForgotten = false) => {
-      const attachments = await ask.attachments.nameFiles(prompt, controller.signal, isForgotten);
+    const { scope, controller } = intent;
+    const nameFiles = (isForgotten = false) => ask.attachments.nameFiles(prompt, controller.signal, isForgotten);
+    const post = async (attachments: readonly PromptAttachment[], budget: RequestBudget) => {
       const goesToCloud = attachments.some((attachment) => placeOf(attachment) === 'cloud');
       if (goesToCloud && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
       return ask.computer.send((_, at) => {
@@ -49,13 +49,17 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
       }, budget);
     };
     const reply = intent.take(
-      await post().catch(async (error: unknown) => {
+      await post(await nameFiles(), intent.budget).catch(async (error: unknown) => {
         // How it is refused that a file is forgotten is everybody's own affair.
         const mayLackFiles =
           prompt.attachments?.some(liesElsewhere) && isRefusal(error) && !OTHER_REASONS.includes(fieldsOf(error)['status']);
         if (!mayLackFiles || (await ask.conversations.isMissing(sessionId).catch(() => false))) throw error;
-        // The computer has nothing of this prompt yet, so the names may be new ones.
-        return post(true);
+        // The computer has nothing of this prompt yet, so the names may be new ones. Large files take longer than the prompt may.
+        const attachments = await nameFiles(true);
+        const budget = new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [controller.signal]);
+        return post(attachments, budget).finally(() => {
+          budget.dispose();
+        });
       }),
     );
     const acceptance = readPromptReply(reply, clientRequestId);
