@@ -12,14 +12,14 @@ import { connectedPhone, startPhone } from '../whole-phone';
 const messageOf = (text: string) => ({ text, attachments: [], model: null, thinkingLevel: null });
 
 async function enter() {
-  const { phone, clock, world } = await connectedPhone();
+  const { phone, clock, world, computer } = await connectedPhone();
   const { state, finish, deps } = phone;
   await finish(state().refreshHomeModel());
   const home = openHome(phone);
   const { draft } = home.look();
   if (draft === null) throw new Error('no draft');
   const place = [draft.ownerKey, draft.key] as const;
-  return { phone, clock, world, state, finish, home, drafts: deps.drafts, place };
+  return { phone, clock, world, computer, state, finish, home, drafts: deps.drafts, place };
 }
 
 it.each(['sends another one', 'chooses another workspace'])('tells of a first message that was lost, though its user %s', async (what) => {
@@ -77,6 +77,23 @@ it('gives a first message back with its pictures when it is taken back before it
   await clock.advance(300);
   await finish(state().withdrawPendingFirstMessage(state().pendingFirstMessage?.clientRequestId ?? ''));
   expect(await drafts.loadComposerDraft(...place)).toMatchObject({ text: '甲', attachments: [picture] });
+});
+
+it('leaves every letter in front of whoever writes while the computer goes to another workspace', async () => {
+  const { home, clock, computer } = await enter();
+  const { editor } = home;
+  const write = async (letters: string) => {
+    for (const letter of letters) {
+      const next = editor.store.getState().text + letter;
+      editor.write(next, next.length);
+      await clock.advance(60);
+    }
+  };
+  await write('what is written');
+  void computer.otherDevice.chooseWorkspace('/Users/xiaohe/code/tea-map');
+  await write(' at home');
+  await clock.advance(1000);
+  expect([home.look().workspace, editor.store.getState().text]).toEqual(['/Users/xiaohe/code/tea-map', 'what is written at home']);
 });
 
 const refusal = { status: 400, headers: { 'content-type': 'application/json' }, body: '{"error":{"code":"no"}}' };

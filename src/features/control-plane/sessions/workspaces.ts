@@ -6,6 +6,7 @@ import { startJob } from '../../../../lib/job';
 import { fieldsOf, isName, listOf, nameOr, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { sameFact } from '../../../../lib/same-fact';
+import { createSerialQueue } from '../../../../lib/serial-queue';
 import { requireCommitted } from '../../../../lib/transition';
 import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
 import { homeWorkspace } from '../catalog/model/home-default';
@@ -30,10 +31,18 @@ const noneUnlessLost = (error: unknown): readonly unknown[] => {
 };
 
 export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
-  const { domains, read, submit, reading, active, authentication, cacheOwner, gates, log, deps } = core;
+  const { domains, read, submit, subscribe, reading, active, authentication, cacheOwner, gates, log, deps } = core;
   const { workspace } = domains;
   const probing = new Set<string>();
+  const carries = createSerialQueue();
   let selections = 0;
+
+  // What was written at home goes along, whoever has chosen another one. What cannot stays.
+  subscribe((state, before) => {
+    const [from, to] = [homeWorkspace(before), homeWorkspace(state)];
+    if (from === to || state.runtimeConfig.deviceId !== before.runtimeConfig.deviceId) return;
+    carries.run(() => deps.drafts.carryHomeDraft(identityOf(state), from, to)).catch(() => undefined);
+  });
 
   const pcPlatform = () => connectedPcPlatform(read());
 
@@ -107,8 +116,6 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const [owner, login, selection] = [cacheOwner(), authentication.read(), ++selections];
       const isCurrent = () => active() && selection === selections && login === authentication.read() && owner === cacheOwner();
       const job = startJob(isCurrent, SUPERSEDED);
-      // The line may tell of the choice before the answer comes.
-      const before = homeWorkspace(read());
       workspace.outdateReads();
       const since = workspace.revision();
       const answer = await ask.computer.write<unknown>(
@@ -126,8 +133,6 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
         job.take(await workspaces.loadWorkspaceView());
         if (!isShown()) throw abortError(SUPERSEDED);
       }
-      // What was written and cannot go along stays.
-      void deps.drafts.carryHomeDraft(identityOf(read()), before, chosen).catch(() => undefined);
       requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, pcPlatform()), {}, isCurrent)]), SUPERSEDED);
       ask.later.conversations.refreshSelectedWorkspace();
       job.take(await deps.storage.saveRuntimeConfig(read().runtimeConfig));

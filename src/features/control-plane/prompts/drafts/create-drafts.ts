@@ -30,6 +30,9 @@ export type Drafts = ReturnType<typeof createDrafts>;
 export function createDrafts({ contentCache: cache, files, loadOutbox, clock, random }: DraftsDeps) {
   const composerDrafts = createComposerDraftStore(cache, clock.wall);
   const draftBytes = createDraftByteStore({ cache, files: createDraftFiles(files), clock, random });
+  const carryHomeDraft = createCarryDraft(composerDrafts, draftBytes);
+  /** What somebody writes this very moment, on its way to the disk. */
+  const written = new Set<Promise<void>>();
   let recovery: Promise<Recovered> | undefined;
   /** Once in the life of the process; everybody shares its outcome. */
   const recover = () => (recovery ??= recoverDraftBytes({ draftBytes, composerDrafts, loadOutbox }));
@@ -39,11 +42,24 @@ export function createDrafts({ contentCache: cache, files, loadOutbox, clock, ra
     loadComposerDraft: composerDrafts.load,
     saveComposerDraft: composerDrafts.save,
     /** Saves while somebody writes. */
-    openAutosave: () => createDraftAutosave(clock, composerDrafts.save),
+    openAutosave() {
+      const autosave = createDraftAutosave(clock, composerDrafts.save);
+      const update: typeof autosave.update = (...draft) => {
+        const saved = autosave.update(...draft);
+        const forget = () => written.delete(saved);
+        written.add(saved);
+        saved.then(forget, forget);
+        return saved;
+      };
+      return { ...autosave, update };
+    },
     flushComposerDraft: composerDrafts.flush,
     changeComposerDraft: composerDrafts.applyChange,
     subscribeComposerDraft: composerDrafts.subscribe,
-    carryHomeDraft: createCarryDraft(composerDrafts, draftBytes),
+    async carryHomeDraft(...way: Parameters<typeof carryHomeDraft>): Promise<void> {
+      await Promise.allSettled(written);
+      await carryHomeDraft(...way);
+    },
     hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
     prepareDraftHandoff: composerDrafts.prepareHandoff,
     /** Only what the draft says is elsewhere; files stay where they are. */
