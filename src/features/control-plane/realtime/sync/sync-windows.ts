@@ -5,6 +5,7 @@ import { requireCommitted } from '../../../../../lib/transition';
 import { patiently } from '../../clients/model/patiently';
 import type { Core } from '../../runtime/core';
 import { installWindow, lastSaid, rowOfWindow } from '../../sessions/model/install-window';
+import { isAskedIn } from '../../sessions/model/projection/asked';
 import { deriveOnce } from '../../sessions/model/projection/derive-once';
 import type { Checkpoints } from '../../storage/checkpoints/checkpoints';
 import { windowSelection } from '../../storage/model/checkpoint-selections';
@@ -38,6 +39,13 @@ async function readWindow(reads: CutReads, id: string, request: WindowRequest, c
   }
   const reply = await ask();
   return { window: materializeWindowReply(undefined, reply, request), isReset: reply.status === 'reset' };
+}
+
+/** What all sessions do and ask is kept once, beside the list: with each window it would fill the disk, and outlast its session. */
+function withOwnFacts({ aux, ...window }: CachedWindow): CachedWindow {
+  const isOwn = isAskedIn(window.sessionId);
+  const asked = { permissions: aux.permissions.filter(isOwn), questions: aux.questions.filter(isOwn) };
+  return { ...window, aux: { ...aux, ...asked, statuses: {}, workspace: {} } };
 }
 
 /** Answers what of it belongs on disk. `onMissed`: the session must be read once more. */
@@ -90,9 +98,10 @@ export async function syncWindows(
     const copy = job.take(await loadCopy(cacheWindowKey(id, request)));
     const isFresh = reads.isAuxKnown && copy?.contentVersion === contentVersion;
     // The messages are the same; what the session asks may have been answered since.
-    const synced = isFresh
+    const found = isFresh
       ? { window: { ...copy, aux: { ...copy.aux, ...reads.facts() } }, isReset: false }
       : job.take(await readWindow(reads, id, request, copy));
+    const synced = { ...found, window: withOwnFacts(found.window) };
     sessions.keepWindow(synced.window);
     await install(synced);
     writes.push({ ...windowSelection(synced.window.geometryKey), data: synced.window });

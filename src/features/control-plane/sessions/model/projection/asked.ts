@@ -15,6 +15,8 @@ const idsOf = (value: unknown) => {
   return { data, sessionId, requestId };
 };
 
+export const isAskedIn = (sessionId: string) => (value: unknown) => idsOf(value).sessionId === sessionId;
+
 /** The session waits for exactly what it asks now. */
 export function withAsked(
   projection: SessionProjection,
