@@ -36,7 +36,12 @@ export const textStoreContract: Contract<Reopen<TextStore>> = {
     const store = await open();
     const changes: Promise<void>[] = [];
     for (let turn = 0; turn < 20; turn++) {
-      changes.push(store.set('a', `${turn}`), store.delete('b'), store.set('b', `${turn}`), store.set('c', 'x'), store.delete('c'));
+      changes.push(
+        store.set('a', 'x'),
+        store.delete('b'),
+        store.setAll(new Map(['a', 'b', 'c'].map((key) => [key, `${turn}`]))),
+        store.delete('c'),
+      );
       if (turn % 3 === 0) await Promise.resolve();
       if (turn % 7 === 0) await changes.at(-1);
     }

@@ -225,20 +225,16 @@ async function play(seed: number): Promise<readonly string[]> {
     (workspacePath) => [buildSnapshotOwner({ ...identityOf(state()), workspacePath }), `home:${workspacePath}`] as const,
   );
   const drafts = await Promise.all(boxes.map((place) => phone.deps.drafts.loadComposerDraft(...place)));
-  const linesOf = (all: readonly ({ readonly text?: string } | null)[]) => all.flatMap((one) => one?.text?.split('\n') ?? []);
-  // An end of the app on the way from box to box leaves them in both.
-  const texts = [...linesOf(parts), ...new Set(linesOf(drafts))];
-  const isTwiceIn = (box: (typeof drafts)[number]) => new Set(linesOf([box])).size < linesOf([box]).length;
+  const texts = [...parts, ...drafts].flatMap((one) => one?.text?.split('\n') ?? []);
   const pictures = [
     ...parts.map(({ image }) => fieldsOf(image)['assetId']),
-    ...new Set(drafts.flatMap((draft) => draft?.attachments.map(({ localRef }) => localRef?.sha256) ?? [])),
+    ...drafts.flatMap((draft) => draft?.attachments.map(({ localRef }) => localRef?.sha256) ?? []),
   ];
   const times = (all: readonly unknown[], one: unknown) => all.filter((other) => other === one).length;
   const broken = sent.flatMap(({ text, picture }) => [
     ...(times(texts, text) === 1 ? [] : [`${text}: ${times(texts, text)} times`]),
     ...(picture === undefined || times(pictures, picture) === 1 ? [] : [`its picture: ${times(pictures, picture)} times`]),
   ]);
-  if (drafts.some(isTwiceIn)) broken.push('the same words twice in one box');
   if (!home.canSend()) broken.push('home is shut');
   phone.host.dispose();
   return broken;
@@ -246,6 +242,7 @@ async function play(seed: number): Promise<readonly string[]> {
 
 it('keeps the promise in whatever order things happen', { timeout: 120_000 }, async () => {
   const broken: string[] = [];
-  for (let seed = 1; seed <= 60; seed++) broken.push(...(await play(seed)).map((what) => `seed ${seed}: ${what}`));
+  for (let seed = 1; seed <= Number(process.env['SEEDS'] ?? 60); seed++)
+    broken.push(...(await play(seed)).map((what) => `seed ${seed}: ${what}`));
   expect(broken).toEqual([]);
 });

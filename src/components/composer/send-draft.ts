@@ -53,15 +53,18 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { 
     if (!guard.current(token)) return;
     await desk.flush();
     if (!guard.current(token)) return;
-    const handoff = await drafts.prepareDraftHandoff(draft.ownerKey, draft.key, { ...content, attachments }, staying);
-    if (!guard.sameOwner(token)) return;
-    if (!guard.current(token)) {
-      await desk.save();
-      return;
-    }
-    store.setState({ sending: 'waiting' });
-    await onSend(content.text.trim(), attachments, handoff);
-    if (guard.current(token)) desk.clear(staying);
+    const handOver = async () => {
+      const handoff = await drafts.prepareDraftHandoff(draft.ownerKey, draft.key, { ...content, attachments }, staying);
+      if (!guard.sameOwner(token)) return;
+      if (!guard.current(token)) {
+        await desk.save();
+        return;
+      }
+      store.setState({ sending: 'waiting' });
+      await onSend(content.text.trim(), attachments, handoff);
+      if (guard.current(token)) desk.clear(staying);
+    };
+    await drafts.settling(draft.key, handOver());
   };
 
   const sendPlain = async (onSend: OnSend) => {

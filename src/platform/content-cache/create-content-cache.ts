@@ -7,6 +7,7 @@ export function createContentCache(texts: TextStore, digest: Pick<Digest, 'text'
   return {
     readContentCache: texts.get,
     writeContentCache: texts.set,
+    writeTogether: texts.setAll,
     deleteContentCache: texts.delete,
     listContentCacheKeys: texts.keys,
     // No build of this app has kept its texts anywhere else.

@@ -8,6 +8,8 @@
 export interface ContentCache {
   readContentCache(key: string): Promise<string | null>;
   writeContentCache(key: string, text: string): Promise<void>;
+  /** All of them or none. */
+  writeTogether(texts: ReadonlyMap<string, string>): Promise<void>;
   deleteContentCache(key: string): Promise<void>;
   /** Of all texts, in no order. */
   listContentCacheKeys(): Promise<readonly string[]>;

@@ -8,7 +8,7 @@ function check(key: string): string {
   return key;
 }
 
-export function createSecureStore(texts: Omit<TextStore, 'keys'>): SecureStore {
+export function createSecureStore(texts: Pick<TextStore, 'get' | 'set' | 'delete'>): SecureStore {
   return {
     get: async (key) => texts.get(check(key)),
     set: async (key, value) => texts.set(check(key), value),

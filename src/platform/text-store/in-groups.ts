@@ -1,5 +1,5 @@
 // Storage calls in groups: what arrives while one group is on its way forms the next. So 4 writes wait for the disk once,
-// 150 reads cross to the platform once, and no write overtakes an earlier one.
+// 150 reads cross to the platform once, and no write overtakes an earlier one. Calls that nothing is waited for between are in one group.
 
 /** Runs items together, one group at a time; `run` answers for each item, in their order. A group that fails, fails for all of it. */
 export function inGroups<Item, Answer>(

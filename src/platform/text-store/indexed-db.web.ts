@@ -79,6 +79,9 @@ export function createBrowserTextStore(databases: Databases, name: string): Text
   return {
     get: async (key) => (await get(key)) ?? null,
     set: (key, text) => change({ key, text }),
+    async setAll(texts) {
+      await Promise.all(Array.from(texts, ([key, text]) => change({ key, text })));
+    },
     delete: (key) => change({ key, text: null }),
     keys: async () => (await answered((await open()).transaction('texts').objectStore('texts').getAllKeys())) as string[],
   };

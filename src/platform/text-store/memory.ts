@@ -8,6 +8,11 @@ export function createMemoryTextStore(texts = new Map<string, string>(), process
     async set(key, text) {
       await process.call('change', key, () => texts.set(key, text));
     },
+    async setAll(all) {
+      await process.call('change', [...all.keys()].join(' '), () => {
+        for (const [key, text] of all) texts.set(key, text);
+      });
+    },
     async delete(key) {
       await process.call('change', key, () => texts.delete(key));
     },

@@ -8,6 +8,8 @@
 export interface TextStore {
   get(key: string): Promise<string | null>;
   set(key: string, text: string): Promise<void>;
+  /** All of them or none. */
+  setAll(texts: ReadonlyMap<string, string>): Promise<void>;
   delete(key: string): Promise<void>;
   /** Of all texts, in no order. */
   keys(): Promise<readonly string[]>;

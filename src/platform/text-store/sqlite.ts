@@ -93,6 +93,9 @@ export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>, 
   return {
     get,
     set: (key, text) => change({ key, text }),
+    async setAll(texts) {
+      await Promise.all(Array.from(texts, ([key, text]) => change({ key, text })));
+    },
     delete: (key) => change({ key, text: null }),
     async keys() {
       const rows = await (await open()).getAllAsync<{ readonly key: string }>('SELECT key FROM texts', []);

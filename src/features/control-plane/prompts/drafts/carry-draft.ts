@@ -1,10 +1,12 @@
-// What was written at home goes along when the user chooses another workspace, as long as nothing is written there. An end of the app on
-// the way leaves it in both places: rather twice than lost.
+// What was written at home goes along when the user chooses another workspace, as long as nothing is written there. It goes piece by
+// piece, and each is in one of the two places at any moment: found in both it would be sent twice.
+import { sameFact } from '../../../../../lib/same-fact';
 import { workspaceSnapshotOwner } from '../../core/owner-keys';
 import type { ComputerIdentity } from '../../core/snapshot-owner';
 import type { ComposerAttachment } from '../model/prompt-attachment';
 import type { ComposerDraftStore } from './composer-draft-store';
 import type { DraftByteStore } from './draft-byte-store';
+import { isEmptyDraft } from './model/composer-draft';
 import type { DraftContent } from './model/composer-draft';
 import { composerDraftKey } from './model/draft-key';
 
@@ -13,9 +15,16 @@ function homeOf(identity: ComputerIdentity, workspacePath: string) {
   return ownerKey === null || key === null ? null : { ownerKey, key };
 }
 
-const isEmpty = (draft: DraftContent | null) => draft === null || (draft.text.trim() === '' && draft.attachments.length === 0);
+/** What stays behind; null when the piece is not there any more. */
+const withoutText = (text: string) => (draft: DraftContent) =>
+  draft.text === text ? { ...draft, text: '', selection: { start: 0, end: 0 } } : null;
+const withoutFile = (file: ComposerAttachment) => (draft: DraftContent) => {
+  const attachments = draft.attachments.filter((one) => !sameFact(one, file));
+  return attachments.length < draft.attachments.length ? { ...draft, attachments } : null;
+};
 
-export function createCarryDraft(drafts: ComposerDraftStore, draftBytes: DraftByteStore) {
+/** `settled`: when nobody writes the draft or sends it at this very moment. */
+export function createCarryDraft(drafts: ComposerDraftStore, draftBytes: DraftByteStore, settled: (key: string) => Promise<unknown>) {
   /** Each workspace has copies of its own. */
   const copied = async (attachment: ComposerAttachment, ownerKey: string, key: string): Promise<ComposerAttachment> => {
     const { localRef: ref, shareImportId } = attachment;
@@ -27,14 +36,17 @@ export function createCarryDraft(drafts: ComposerDraftStore, draftBytes: DraftBy
   return async function carryHomeDraft(identity: ComputerIdentity, ...workspaces: readonly [from: string, to: string]): Promise<void> {
     const [from, to] = workspaces.map((path) => homeOf(identity, path));
     if (!from || !to || from.key === to.key) return;
-    const { ownerKey, key } = to;
-    const draft = await drafts.load(from.ownerKey, from.key);
-    if (draft === null || isEmpty(draft) || !isEmpty(await drafts.load(ownerKey, key))) return;
+    await settled(from.key);
+    const [draft, there] = [await drafts.load(from.ownerKey, from.key), await drafts.load(to.ownerKey, to.key)];
+    if (draft === null || isEmptyDraft(draft) || (there !== null && !isEmptyDraft(there))) return;
+    const { text, attachments } = draft;
     // Whoever is there already sees them come, the words first: files take their time.
-    if (draft.text !== '') await drafts.applyChange(ownerKey, key, { kind: 'note', note: draft.text });
-    for (const attachment of draft.attachments)
-      await drafts.applyChange(ownerKey, key, { kind: 'attachment', attachment: await copied(attachment, ownerKey, key) });
-    if (!(await drafts.consume(draft))) return;
-    for (const { localRef } of draft.attachments) if (localRef !== undefined) await draftBytes.releaseDraft(localRef, from.key);
+    if (text !== '' && !(await drafts.pass(from, to, { kind: 'note', note: text }, withoutText(text)))) return;
+    for (const attachment of attachments) {
+      const copy = await copied(attachment, to.ownerKey, to.key);
+      const isThere = await drafts.pass(from, to, { kind: 'attachment', attachment: copy }, withoutFile(attachment));
+      const [{ localRef: unused }, { key }] = isThere ? [attachment, from] : [copy, to];
+      if (unused !== undefined) await draftBytes.releaseDraft(unused, key);
+    }
   };
 }

@@ -75,13 +75,13 @@ it('leaves large pictures where they are while only words change', async () => {
   const large = { ...picture('a'), inlineDataUrl: `data:image/png;base64,${'A'.repeat(60_000)}` };
   const changes: string[] = [];
   const { drafts, texts } = open((place) => {
-    changes.push(place.replace(draftPlace(owner, home), ''));
+    changes.push(place.replaceAll(draftPlace(owner, home), 'draft'));
     return undefined;
   });
   await drafts.save(owner, home, say('a', [large]));
   await drafts.save(owner, home, say('ab', [large]));
   await drafts.save(owner, home, { ...say('abc', [large]), draftSelection: { model: null } });
-  expect(changes.splice(0)).toEqual(['', '.words', '.words', '.words']);
+  expect(changes.splice(0)).toEqual(['draft draft.words', 'draft.words', 'draft.words']);
 
   // Another page of the app, and the next start, find the words beside the pictures.
   const next = createComposerDraftStore(createMemoryContentCache(texts), () => 0);

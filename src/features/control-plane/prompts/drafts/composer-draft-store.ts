@@ -10,11 +10,17 @@ import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
 import type { ComposerAttachment } from '../model/prompt-attachment';
 import { createDraftRecords } from './draft-records';
-import { decodeDraft, isDraftContent, keyInDraft, sameContent } from './model/composer-draft';
+import { decodeDraft, isDraftContent, isEmptyDraft, keyInDraft, sameContent } from './model/composer-draft';
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
 import { applyDraftChange } from './model/draft-change';
 import type { DraftChange, DraftNews } from './model/draft-change';
 import { draftPlace, draftPlaceOf, isWorkDraft, legacyKeyOf } from './model/draft-key';
+
+/** Names a stored draft. */
+interface DraftName {
+  readonly ownerKey: string;
+  readonly key: string;
+}
 
 type DraftListener = (news: DraftNews) => void;
 
@@ -24,7 +30,7 @@ const empty: DraftContent = { text: '', attachments: [], selection: { start: 0, 
 
 export function createComposerDraftStore(cache: ContentCache, now: () => number) {
   const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
-  const { read, write, remove } = createDraftRecords(cache, now);
+  const { read, write, writeBoth, remove } = createDraftRecords(cache, now);
   const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
   const migratedMark = (ownerKey: string, key: string) => `${draftPlace(ownerKey, key)}.migrated`;
 
@@ -78,6 +84,33 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
         tell(place, change);
         return content;
       });
+    },
+
+    /**
+     * Takes something out of one draft and into another: whenever the app ends, one of them has it. `without` answers null when it is
+     * not there any more; then nothing changes, and the answer is false.
+     */
+    async pass(
+      from: DraftName,
+      to: DraftName,
+      change: DraftChange,
+      without: (draft: DraftContent) => DraftContent | null,
+    ): Promise<boolean> {
+      const [left, reached] = [from, to].map(({ ownerKey, key }) => draftPlace(ownerKey, key)) as [string, string];
+      const work = async () => {
+        const [before, there] = [await read(from.ownerKey, from.key), await read(to.ownerKey, to.key)];
+        const rest = before && without(before);
+        if (rest === null) return false;
+        const content = applyDraftChange(there ?? empty, change, to.ownerKey);
+        await writeBoth([from.ownerKey, from.key, before, rest], [to.ownerKey, to.key, there, content]);
+        if (isEmptyDraft(rest)) await remove(from.ownerKey, from.key);
+        tell(left, { kind: 'sent', text: before?.text ?? '', staying: rest.attachments });
+        tell(reached, change);
+        return true;
+      };
+      // Another page may do it the other way round.
+      const [first, second] = left < reached ? [left, reached] : [reached, left];
+      return inTurn(first, () => inTurn(second, work));
     },
 
     /** `staying`: what goes with another prompt. */

@@ -92,7 +92,7 @@ it('keeps an attached file over restarts and through a send, until the prompt ha
   expect(third.copies()).toEqual([]);
 });
 
-it('goes along to another workspace with its files, unless something is written there', async () => {
+it('goes along to another workspace with its files, unless something is written there or it is just being sent', async () => {
   const { carryHomeDraft, ...drafts } = start();
   const identity = { ...scope, deviceId: 'pc' };
   const ownerOf = (workspacePath: string) => buildSnapshotOwner({ ...identity, workspacePath });
@@ -109,10 +109,36 @@ it('goes along to another workspace with its files, unless something is written 
     ['look', ['plan.pdf']],
     ['mine', []],
   ]);
-  await carryHomeDraft(identity, '/w', '/x');
+  let endSend = () => undefined as void;
+  void drafts.settling(key, new Promise<void>((resolve) => (endSend = resolve)));
+  const carried = carryHomeDraft(identity, '/w', '/x');
+  await new Promise(setImmediate);
+  expect(await contentOf('/x')).toBeNull();
+  endSend();
+  await carried;
   expect([await contentOf('/w'), await contentOf('/x')]).toEqual([null, ['look', ['plan.pdf']]]);
   expect(drafts.copies()).toHaveLength(1);
   expect(await start().recoverDraftAttachmentBytes()).toEqual({ removed: 0, preserved: 1, unknown: 0 });
+});
+
+it('has each word and file in one of the two workspaces, whenever the app ends on the way', async () => {
+  const identity = { ...scope, deviceId: 'pc' };
+  let changes = 0;
+  for (let last = 0; last <= changes; last++) {
+    texts.clear();
+    entries.clear();
+    const first = start();
+    const localRef = await first.retainDraftAttachmentBytes(owner, key, picked, 6);
+    await first.saveComposerDraft(owner, key, { text: 'look', attachments: [attach(localRef)], selection: cursor });
+    changes = 0;
+    const { carryHomeDraft } = start({ fault: () => (changes++ === last ? 'end-before' : undefined) });
+    // Two pages of a browser do it at the same moment.
+    const carried = Promise.allSettled([carryHomeDraft(identity, '/w', '/x'), carryHomeDraft(identity, '/w', '/x')]);
+    await Promise.race([carried, new Promise(setImmediate)]);
+    const owners = ['/w', '/x'].map((path) => [buildSnapshotOwner({ ...identity, workspacePath: path }), `home:${path}`] as const);
+    const found = await Promise.all(owners.map((place) => start().loadComposerDraft(...place)));
+    expect([found.flatMap((draft) => draft?.text || []), found.flatMap((draft) => draft?.attachments ?? []).length]).toEqual([['look'], 1]);
+  }
 });
 
 it.each<[string, Partial<OutboxEntry>, string]>([

@@ -30,12 +30,20 @@ export type Drafts = ReturnType<typeof createDrafts>;
 export function createDrafts({ contentCache: cache, files, loadOutbox, clock, random }: DraftsDeps) {
   const composerDrafts = createComposerDraftStore(cache, clock.wall);
   const draftBytes = createDraftByteStore({ cache, files: createDraftFiles(files), clock, random });
-  const carryHomeDraft = createCarryDraft(composerDrafts, draftBytes);
-  /** What somebody writes this very moment, on its way to the disk. */
-  const written = new Set<Promise<void>>();
+  /** Work on a draft, and the draft's key. */
+  const unsettled = new Map<Promise<unknown>, string>();
   let recovery: Promise<Recovered> | undefined;
   /** Once in the life of the process; everybody shares its outcome. */
   const recover = () => (recovery ??= recoverDraftBytes({ draftBytes, composerDrafts, loadOutbox }));
+
+  /** Until the work has ended, the draft stays where it is. */
+  const settling = <Work extends Promise<unknown>>(key: string, work: Work): Work => {
+    const forget = () => unsettled.delete(work);
+    unsettled.set(work, key);
+    work.then(forget, forget);
+    return work;
+  };
+  const settled = (key: string) => Promise.allSettled(Array.from(unsettled).flatMap(([work, of]) => (of === key ? [work] : [])));
 
   return {
     arrivals: createArrivals(),
@@ -44,22 +52,14 @@ export function createDrafts({ contentCache: cache, files, loadOutbox, clock, ra
     /** Saves while somebody writes. */
     openAutosave() {
       const autosave = createDraftAutosave(clock, composerDrafts.save);
-      const update: typeof autosave.update = (...draft) => {
-        const saved = autosave.update(...draft);
-        const forget = () => written.delete(saved);
-        written.add(saved);
-        saved.then(forget, forget);
-        return saved;
-      };
+      const update: typeof autosave.update = (owner, key, content) => settling(key, autosave.update(owner, key, content));
       return { ...autosave, update };
     },
+    settling,
     flushComposerDraft: composerDrafts.flush,
     changeComposerDraft: composerDrafts.applyChange,
     subscribeComposerDraft: composerDrafts.subscribe,
-    async carryHomeDraft(...way: Parameters<typeof carryHomeDraft>): Promise<void> {
-      await Promise.allSettled(written);
-      await carryHomeDraft(...way);
-    },
+    carryHomeDraft: createCarryDraft(composerDrafts, draftBytes, settled),
     hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
     prepareDraftHandoff: composerDrafts.prepareHandoff,
     /** Only what the draft says is elsewhere; files stay where they are. */

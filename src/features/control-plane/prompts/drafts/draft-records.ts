@@ -1,6 +1,5 @@
 // How drafts lie in storage: one record each. Beside a record with large pictures lie the words that were written since, so that
 // a key does not carry the pictures to the disk and back. A write counts only once it was read back.
-import { present } from '../../../../../lib/json';
 import { sameFact } from '../../../../../lib/same-fact';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
@@ -20,12 +19,6 @@ export function createDraftRecords(cache: ContentCache, now: () => number) {
   /** The record that was seen last. Newer words say whether it is still the one on the disk. */
   let latest: { readonly place: string; readonly record: ComposerDraft } | undefined;
 
-  const write = async (place: string, value: ComposerDraft | NewerWords) => {
-    const text = JSON.stringify(value);
-    await cache.writeContentCache(place, text);
-    if ((await cache.readContentCache(place)) !== text) throw new DraftIntegrityError('draft_commit_unverified');
-  };
-
   const withWords = async (record: ComposerDraft, place: string): Promise<ComposerDraft | undefined> => {
     const words = decodeNewerWords(await cache.readContentCache(wordsPlace(place)));
     if (words?.record !== record.revision) return undefined;
@@ -33,6 +26,35 @@ export function createDraftRecords(cache: ContentCache, now: () => number) {
     const content = contentOf({ ...words, attachments });
     if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError();
     return { schema: 1, ownerKey, key, revision: words.revision, savedAt: words.savedAt, ...content };
+  };
+
+  /** The next revision after the one that was just read. */
+  const next = (ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent) => {
+    if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
+    const place = draftPlace(ownerKey, key);
+    const revision = (before?.revision ?? 0) + 1;
+    const draft: ComposerDraft = { schema: 1, ownerKey, key, revision, savedAt: now(), ...contentOf(content) };
+    const isWords = before !== null && latest?.place === place && sameFact(latest.record.attachments, draft.attachments);
+    return { place, draft, record: (isWords && isLarge(draft) && latest?.record) || draft };
+  };
+  type Next = ReturnType<typeof next>;
+
+  const textsOf = ({ place, draft, record }: Next): readonly (readonly [place: string, value: ComposerDraft | NewerWords])[] => {
+    const { revision, savedAt } = draft;
+    const { attachments: _, ...words } = contentOf(draft);
+    return [
+      ...(record === draft ? [[place, draft] as const] : []),
+      ...(isLarge(draft) ? [[wordsPlace(place), { record: record.revision, revision, savedAt, ...words }] as const] : []),
+    ];
+  };
+
+  /** All of them or none. */
+  const commit = async (drafts: readonly Next[]) => {
+    const texts = new Map(drafts.flatMap(textsOf).map(([place, value]) => [place, JSON.stringify(value)]));
+    await cache.writeTogether(texts);
+    for (const [place, text] of texts)
+      if ((await cache.readContentCache(place)) !== text) throw new DraftIntegrityError('draft_commit_unverified');
+    for (const { place, record } of drafts) latest = { place, record };
   };
 
   return {
@@ -47,25 +69,13 @@ export function createDraftRecords(cache: ContentCache, now: () => number) {
       return (isLarge(record) ? await withWords(record, place) : undefined) ?? record;
     },
 
-    /** The next revision after the one that was just read. */
-    async write(ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent): Promise<ComposerDraft> {
-      if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
-      const place = draftPlace(ownerKey, key);
-      const revision = (before?.revision ?? 0) + 1;
-      const draft: ComposerDraft = { schema: 1, ownerKey, key, revision, savedAt: now(), ...contentOf(content) };
-      const isWords = before !== null && latest?.place === place && sameFact(latest.record.attachments, draft.attachments);
-      const record = isWords && isLarge(draft) ? latest?.record : undefined;
-      if (record === undefined) {
-        await write(place, draft);
-        latest = { place, record: draft };
-      }
-      if (isLarge(draft)) {
-        const { text, selection, draftSelection, savedAt } = draft;
-        const words = { record: record?.revision ?? revision, revision, savedAt, text, selection, ...present({ draftSelection }) };
-        await write(wordsPlace(place), words);
-      }
-      return draft;
+    async write(...revision: Parameters<typeof next>): Promise<ComposerDraft> {
+      const written = next(...revision);
+      await commit([written]);
+      return written.draft;
     },
+    /** Both of them or none. */
+    writeBoth: (one: Parameters<typeof next>, other: Parameters<typeof next>): Promise<void> => commit([next(...one), next(...other)]),
 
     async remove(ownerKey: string, key: string): Promise<void> {
       const place = draftPlace(ownerKey, key);

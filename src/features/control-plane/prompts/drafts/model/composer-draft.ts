@@ -47,6 +47,8 @@ export const contentOf = ({ text, attachments, selection, draftSelection, beside
 
 export const sameContent = (a: DraftContent, b: DraftContent): boolean => sameFact(contentOf(a), contentOf(b));
 
+export const isEmptyDraft = ({ text, attachments }: DraftContent): boolean => text.trim() === '' && attachments.length === 0;
+
 export function isDraftContent(value: Unchecked<DraftContent>, ownerKey: string): value is DraftContent {
   const { text, attachments, selection, draftSelection, beside } = value;
   return (
