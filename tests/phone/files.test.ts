@@ -159,6 +159,25 @@ it('has each file that another app has shared once, although the system ended it
   expect(phone.complaints).toEqual([]);
 });
 
+it('has what is shared while another file is still copied', async () => {
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  const share = (name: string) => {
+    surroundings.shared.splice(0, Infinity, { name, mimeType: 'video/mp4', bytes: name });
+    phone.tell('url', { url: 'zezovur://expo-sharing' });
+  };
+  surroundings.whileCopying = () => {
+    surroundings.whileCopying = undefined;
+    phone.leave();
+    share('门口.mp4');
+    phone.comeBack();
+  };
+  share('橱窗.mp4');
+  await phone.see('橱窗.mp4');
+  await phone.see('门口.mp4');
+  expect(phone.complaints).toEqual([]);
+});
+
 it('says which shared file it could not read, and has the others', async () => {
   const { surroundings } = start();
   await phone.see('tidewater-3');

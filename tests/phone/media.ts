@@ -25,8 +25,10 @@ export interface Surroundings {
   readonly picks: (readonly Taken[])[];
   /** What the system does behind the camera, which ends the app. */
   behindCamera?: () => void;
-  /** What another app hands over to this one. */
+  /** What another app hands over to this one. The next delivery takes the place of the last. */
   readonly shared: Taken[];
+  /** What the user does while it is copied. */
+  whileCopying?: (() => void) | undefined;
   /** Where files of other apps lie, by the addresses under which this one may read them. */
   readonly offered: Map<string, string>;
   /** The addresses of what this app has handed to others. */
@@ -322,7 +324,11 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
         return Promise.resolve();
       },
       getSharedPayloads: () => give(shared.map(payload)),
-      getResolvedSharedPayloadsAsync: () => Promise.resolve(give(shared.map(resolved))),
+      async getResolvedSharedPayloadsAsync() {
+        const copies = shared.map(resolved);
+        surroundings.whileCopying?.();
+        return Promise.resolve(give(copies));
+      },
       clearSharedPayloads() {
         shared.length = 0;
       },

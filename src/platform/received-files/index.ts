@@ -1,15 +1,19 @@
 import { clearSharedPayloads, getResolvedSharedPayloadsAsync, getSharedPayloads } from 'expo-sharing';
+import { sameFact } from '../../../lib/same-fact';
 import { files } from '../files';
 import type { ReceivedFiles } from './port';
 
 /** A file has an address. By its kind the package takes a table or a page for a text that somebody shared. */
-const isFile = ({ value }: { readonly value: string }) => /^(content|file):\/\//.test(value);
+const isFile = (address: string) => /^(content|file):\/\//.test(address);
+const waiting = () => getSharedPayloads().map(({ value }) => value);
+let taken: readonly string[] = [];
 
 export const receivedFiles: ReceivedFiles = {
-  isWaiting: () => getSharedPayloads().some(isFile),
+  isWaiting: () => waiting().some(isFile),
   async take() {
+    taken = waiting();
     // A shared link would be asked for over the network.
-    if (!getSharedPayloads().every(isFile)) return [];
+    if (!taken.every(isFile)) return [];
     return (await getResolvedSharedPayloadsAsync()).map(({ value, contentUri, contentMimeType, contentSize, originalName }) => {
       // Java writes the address of a file with one stroke. A copy that failed is answered like any other.
       const uri = contentUri?.replace(/^file:\/+/, 'file:///') ?? null;
@@ -24,5 +28,7 @@ export const receivedFiles: ReceivedFiles = {
       };
     });
   },
-  clear: clearSharedPayloads,
+  clear() {
+    if (sameFact(waiting(), taken)) clearSharedPayloads();
+  },
 };

@@ -14,6 +14,6 @@ export interface ReceivedFiles {
   isWaiting(): boolean;
   /** Files only: a text or a link is none. Each call copies all of them anew. */
   take(): Promise<readonly ReceivedFile[]>;
-  /** Deletes every copy. */
+  /** Lets go of what was taken last, with every copy. What was handed over since stays. */
   clear(): void;
 }
