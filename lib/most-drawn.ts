@@ -4,7 +4,7 @@
 /** Boxes, texts and shapes that one piece of theirs may bring along: they take some 0.1 s, on a phone three times as long. */
 const MOST_ELEMENTS = 6000;
 /** Things within things. */
-export const MOST_LEVELS = 20;
+export const MOST_LEVELS = 32;
 /** Points of one picture. Each takes four bytes as long as the picture is shown, however short its file is. */
 export const MOST_POINTS = 25_000_000;
 /** Of one that the user wants to see large: the best phones take them so. */

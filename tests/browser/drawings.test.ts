@@ -60,6 +60,8 @@ it('draws on the phone without loading anything, and a diagram without a meaning
   const [picture, height] = await draw('flowchart TD\n A["</script><script>throw 1</script>"] --> B');
   expect(picture).toMatch(/^<svg /);
   expect(Number(height)).toBeGreaterThan(100);
+  const [calm] = await draw('flowchart TD\n A --> B\n linkStyle 0 stroke-dasharray:0.001,stroke-linecap:round');
+  expect(calm).not.toMatch(/0\.001|stroke-linecap/);
   expect(new Set(await draw('flowchart --> ['))).toEqual(new Set(['1']));
   expect(errors).toEqual([]);
 });

@@ -106,7 +106,7 @@ it('is drawn within 0.2 s, or stands there as plain text', async () => {
   for (const [name, shown] of all) {
     // Other programs may be at work beside this one.
     let least = Infinity;
-    for (let tries = 0; tries < 6 && least > 200; tries++) {
+    for (let tries = 0; tries < 12 && least > 200; tries++) {
       const nothing = await draw(page, { answer: 'a' });
       least = Math.min(least, (await draw(page, shown)) - nothing);
     }

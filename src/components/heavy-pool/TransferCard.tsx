@@ -3,6 +3,7 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { isInPool, isResult } from '../../features/heavy-pool/model/transfer';
 import type { HeavyRow } from '../../features/heavy-pool/pool';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Pressable } from '../ui/Pressable';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
@@ -60,9 +61,9 @@ export function TransferCard({ row, busy, disabled, onAction }: TransferCardProp
           onAction('share', row);
         }}
       >
-        <Text variant="reading" numberOfLines={1} style={styles.name}>
+        <CodeText variant="reading" numberOfLines={1} style={styles.name}>
           {name}
-        </Text>
+        </CodeText>
       </Pressable>
       <Text variant="caption" tone={isHere ? 'quiet' : 'faint'} style={styles.digits}>
         {`${statusText(status)} · ${mib(done)} / ${mib(size)}`}

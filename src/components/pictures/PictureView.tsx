@@ -4,9 +4,9 @@ import { MOST_POINTS_ALONE } from '../../../lib/most-drawn';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
+import { CodeText } from '../ui/CodeText';
 import { Picture } from '../ui/Picture';
 import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
 import { Drawing, NotDrawn } from './Drawing';
 import { pictureTexts as texts } from './texts';
 
@@ -46,9 +46,9 @@ export function PictureView({ uri, drawing, name, onError, onClose }: PictureVie
           )}
         </View>
         {name !== '' && (
-          <Text variant="caption" numberOfLines={1} style={styles.name}>
+          <CodeText variant="caption" numberOfLines={1} style={styles.name}>
             {name}
-          </Text>
+          </CodeText>
         )}
       </Pressable>
     </StatusModal>

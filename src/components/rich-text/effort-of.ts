@@ -39,7 +39,7 @@ export function effortOf(block: Block): number {
     case 'heading':
       return 1 + sumOf(block.content, ofPiece);
     case 'code':
-      return 6 + ofText(block.text, CODE_LETTERS);
+      return 10 + ofText(block.text, CODE_LETTERS);
     case 'plain':
       return 0;
     case 'diagram':
@@ -47,7 +47,7 @@ export function effortOf(block: Block): number {
     case 'list':
       return 1 + sumOf(block.items, ({ blocks }) => 4 + sumOf(blocks, effortOf));
     case 'quote':
-      return 1 + sumOf(block.blocks, effortOf);
+      return 2 + sumOf(block.blocks, effortOf);
     case 'table':
       return 2 + sumOf(block.rows, (cells) => 1 + sumOf(cells, (content) => 2 + sumOf(content, ofPiece)));
     case 'rule':

@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { PathText } from '../ui/PathText';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -59,9 +60,9 @@ export function DirectoryCard({ state: { listing, loading, switching }, start, o
             onOpen(directory.path);
           }}
         >
-          <Text numberOfLines={1} style={styles.name}>
+          <CodeText numberOfLines={1} style={styles.name}>
             {directory.name}
-          </Text>
+          </CodeText>
         </PlaceRow>
       ))}
       {dirs?.length === 0 && (

@@ -120,6 +120,7 @@ describe('a drawing', () => {
     '<clipPath id="a"><g><rect mask = "url(#m)"/></g></clipPath>',
     '<g opacity="0.9">'.repeat(40) + '</g>'.repeat(40),
     `<clipPath id="a"><text>${'字'.repeat(300)}</text></clipPath>${'<rect clip-path="url(#a)"/>'.repeat(20)}`,
+    `<mask id="a"><mask id="b"><text>${'字'.repeat(300)}</text></mask></mask>${'<rect mask="url(#b)"/>'.repeat(20)}`,
     '<circle r="99"/>'.repeat(900),
     `<text>${'字'.repeat(5000)}</text>`,
     `<text font-family="${'x,'.repeat(900)}">a</text>`,

@@ -35,42 +35,46 @@ function arcLength(from: Point, to: Point, [rx = 0, ry = 0]: readonly number[]):
   return 2 * Math.PI * Math.max(Math.abs(rx), Math.abs(ry)) * Math.max(1, half * Math.hypot(1 / rx, 1 / ry));
 }
 
+interface Pen {
+  readonly at: Point;
+  /** The last point that bent the line: the next curve may go on from there. */
+  readonly bend: Point;
+}
+
+/** Where a piece of the line leads, over the points that bend it. */
+function pointsOf(command: string, numbers: readonly number[], { at, bend }: Pen, isRelative: boolean): readonly Point[] {
+  const [left, top] = isRelative ? at : [0, 0];
+  const [first = 0] = numbers;
+  if (command === 'h') return [[left + first, at[1]]];
+  if (command === 'v') return [[at[0], top + first]];
+  const points: Point[] = command === 's' || command === 't' ? [[2 * at[0] - bend[0], 2 * at[1] - bend[1]]] : [];
+  for (let pair = command === 'a' ? 5 : 0; pair < numbers.length; pair += 2)
+    points.push([left + (numbers[pair] ?? 0), top + (numbers[pair + 1] ?? 0)]);
+  return points;
+}
+
 /** A curve is never longer than the way over the points that bend it. */
 export function pathLength(path: string): number {
   let length = 0;
   let start: Point = [0, 0];
-  let at: Point = start;
-  /** The last point that bent the line: the next curve may go on from there. */
-  let bend: Point = at;
+  let pen: Pen = { at: start, bend: start };
   for (const [, letter = '', rest = ''] of path.matchAll(COMMAND)) {
     const command = letter.toLowerCase();
-    const isRelative = letter === command;
     if (command === 'z') {
-      length += distance(at, start);
-      at = bend = start;
-      continue;
+      length += distance(pen.at, start);
+      pen = { at: start, bend: start };
     }
     const numbers = command === 'a' ? arcsIn(rest) : numbersIn(rest);
-    const size = TAKES[command] ?? 2;
+    const size = TAKES[command] ?? Infinity;
     for (let from = 0; from + size <= numbers.length; from += size) {
-      const [left, top] = isRelative ? at : [0, 0];
       const given = numbers.slice(from, from + size);
-      const [first = 0] = given;
-      const points: Point[] = [];
-      if (command === 'h') points.push([left + first, at[1]]);
-      else if (command === 'v') points.push([at[0], top + first]);
-      else
-        for (let pair = command === 'a' ? 5 : 0; pair < size; pair += 2)
-          points.push([left + (given[pair] ?? 0), top + (given[pair + 1] ?? 0)]);
-      if (command === 's' || command === 't') points.unshift([2 * at[0] - bend[0], 2 * at[1] - bend[1]]);
-      const end = points.at(-1) ?? at;
-      if (command === 'm') {
-        if (from === 0) start = end;
-        else length += distance(at, end);
-      } else if (command === 'a') length += arcLength(at, end, given);
-      else for (const [place, point] of points.entries()) length += distance(points[place - 1] ?? at, point);
-      bend = points.at(-2) ?? end;
-      at = end;
+      const points = pointsOf(command, given, pen, letter === command);
+      const end = points.at(-1) ?? pen.at;
+      const isMove = command === 'm' && from === 0;
+      if (isMove) start = end;
+      else if (command === 'a') length += arcLength(pen.at, end, given);
+      else for (const [place, point] of points.entries()) length += distance(points[place - 1] ?? pen.at, point);
+      pen = { at: end, bend: points.at(-2) ?? end };
     }
   }
   return length;

@@ -1,10 +1,10 @@
 // Whether a drawing is there soon: a few letters can ask for minutes, or for ever.
+import { MOST_LEVELS } from '../../../../../../lib/most-drawn';
 import { SVG_ATTRIBUTE, SVG_TAG } from './ask-svg';
 import { numbersIn, pathLength } from './line-length';
 
 /** In letters of plain shapes. The longest drawing may hold some more than letters. */
 const MOST_EFFORT = 65_536;
-const DEEPEST = 32;
 /** What else each takes. */
 const SHAPE = 64;
 const LETTER = 32;
@@ -61,42 +61,48 @@ function dashesPerUnit(dashes: string): number {
 interface Open {
   /** Of the lines within it that say nothing else. */
   readonly dashes: number;
-  /** The mask or clip that it belongs to. */
-  readonly cutter: string | undefined;
+  /** The mask or clip that it belongs to; "" for what is drawn itself. */
+  readonly cutter: string;
 }
+
+function effortOf(name: string, attributes: ReadonlyMap<string, string>, dashes: number): number {
+  const fonts = attributes.get('font-family')?.split(',').length ?? 0;
+  return SHAPE + fonts * FONT + (dashes > 0 ? dashes * lineOf(name, attributes) * DASH : 0);
+}
+
+const effortOfText = (text: string) => (text.length + (text.match(JOINED)?.length ?? 0) * JOINED_LETTERS) * LETTER;
 
 /** Whether a safe drawing is also drawn soon. Otherwise it is left out. */
 export function isQuickSvg(markup: string): boolean {
   const open: Open[] = [];
-  /** Of each mask and clip; under "" of what is drawn itself. */
   const efforts = new Map<string, number>();
-  /** How often each cuts something, and is drawn anew for that. */
+  /** How often each mask and clip cuts something, and is drawn anew for that. */
   const uses = new Map([['', 1]]);
   let end = 0;
   for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of markup.matchAll(SVG_TAG)) {
-    const { dashes: around, cutter: above } = open.at(-1) ?? { dashes: 0, cutter: undefined };
-    const text = markup.slice(end, index).trim();
-    const letters = text.length + (text.match(JOINED)?.length ?? 0) * JOINED_LETTERS;
+    const around = open.at(-1) ?? { dashes: 0, cutter: '' };
+    const add = (cutter: string, effort: number) => efforts.set(cutter, (efforts.get(cutter) ?? 0) + effort);
+    add(around.cutter, effortOfText(markup.slice(end, index).trim()));
     end = index + tag.length;
+    if (slash === '/') {
+      open.pop();
+      continue;
+    }
     const attributes = new Map(Array.from(rest.matchAll(SVG_ATTRIBUTE), ([, key = '', quoted, other]) => [key, quoted ?? other ?? '']));
     const isCutter = name === 'mask' || name === 'clipPath';
-    const cutter = above ?? (isCutter ? (attributes.get('id') ?? '') : undefined);
+    const cutter = (isCutter && attributes.get('id')) || around.cutter;
     const given = attributes.get('stroke-dasharray');
-    const dashes = given === undefined ? around : dashesPerUnit(given);
-    let effort = letters * LETTER + (slash === '/' ? 0 : tag.length + SHAPE);
-    effort += (attributes.get('font-family')?.split(',').length ?? 0) * FONT;
-    if (slash !== '/' && dashes > 0) effort += dashes * lineOf(name, attributes) * DASH;
-    efforts.set(cutter ?? '', (efforts.get(cutter ?? '') ?? 0) + effort);
+    const dashes = given === undefined ? around.dashes : dashesPerUnit(given);
+    add(cutter, tag.length + effortOf(name, attributes, dashes));
     for (const key of ['mask', 'clip-path']) {
       const [, used] = REFERENCE.exec(attributes.get(key) ?? '') ?? [];
       if (used === undefined) continue;
       // One mask within another can lead back to the first, or have it drawn a million times.
-      if (cutter !== undefined) return false;
+      if (isCutter || cutter !== '') return false;
       uses.set(used, (uses.get(used) ?? 0) + 1);
     }
-    if (slash === '/') open.pop();
-    else if (!rest.endsWith('/')) open.push({ dashes, cutter });
-    if (open.length > DEEPEST) return false;
+    if (!rest.endsWith('/')) open.push({ dashes, cutter });
+    if (open.length > MOST_LEVELS) return false;
   }
   let all = 0;
   for (const [id, effort] of efforts) all += effort * (uses.get(id) ?? 0);
