@@ -9,9 +9,11 @@ import type { Core } from '../runtime/core';
 import type { PromptTrace } from '../sessions/model/projection/canonical-view';
 import { traceIn } from '../sessions/model/projection/trace-in';
 import { composerDraftKey } from './drafts/model/draft-key';
+import { composerAttachmentKey } from './model/composer-attachment';
 import type { DraftHandoff } from './model/draft-handoff';
 import { restoreOutboxComposer } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
+import type { ComposerAttachment } from './model/prompt-attachment';
 
 interface Outbox {
   /** The prompts that are being sent now. Nobody asks after them. */
@@ -20,6 +22,8 @@ interface Outbox {
   find(clientRequestId: string): Promise<OutboxEntry | undefined>;
   /** Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. */
   keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<void>;
+  /** What has a bubble stands in the composer no more, where an end of the app may have left it. */
+  leaveComposer(entry: OutboxEntry): Promise<void>;
   /** Gives a first message the session that was made for it. */
   bind(clientRequestId: string, sessionId: string, scope: OutboxScope, signal: AbortSignal): Promise<OutboxEntry>;
   /** Remembers what the computer has said of a prompt. */
@@ -94,6 +98,20 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
       if (draft !== undefined) await drafts.consumeDraftHandoff(draft, clientRequestId);
       // One that could not be given back may stand there all the same.
       else if (creationArgs !== undefined && scope !== undefined) await takeFromHome(text, scope);
+    },
+    async leaveComposer({ composer, clientRequestId }) {
+      if (composer === undefined) return;
+      const sent = new Set(composer.attachments.map(composerAttachmentKey));
+      const isSent = (attachment: ComposerAttachment) => sent.has(composerAttachmentKey(attachment));
+      try {
+        const draft = await drafts.loadComposerDraft(composer.ownerKey, composer.key);
+        if (draft?.revision !== composer.revision) return;
+        const { attachments } = draft;
+        const staying = attachments.filter((attachment) => !isSent(attachment));
+        await drafts.consumeDraftHandoff({ ...draft, attachments: attachments.filter(isSent), staying }, clientRequestId);
+      } catch {
+        // Then it stands there a second time.
+      }
     },
     bind: storage.bindOutboxCreatedSession,
     async acknowledge(id, acceptance, signal) {

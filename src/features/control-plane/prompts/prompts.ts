@@ -11,7 +11,7 @@ import type { Ask } from '../runtime/services';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { IntentCapture } from './intent-scope';
 import { createIntents } from './intents';
-import { createOutboxComposerMetadata, restoreOutboxComposer } from './model/outbox-composer';
+import { createOutboxComposerMetadata } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PromptAttachment } from './model/prompt-attachment';
 import { repeatedPrompt } from './model/repeated-prompt';
@@ -67,15 +67,6 @@ export function createPromptActions(
     }
   };
 
-  /** What goes out from its bubble has no place in the composer any more, where it stays when it cannot be sent at once. */
-  const leaveComposer = async (prompt: OutboxEntry) => {
-    try {
-      await ask.outbox.keep(prompt, restoreOutboxComposer(prompt) ?? undefined);
-    } catch {
-      // Then it stands there a second time.
-    }
-  };
-
   return {
     /** Ends when the attempt is over, and answers what the user was told of it. Fails only when the draft cannot be sent as it is. */
     async sendPrompt(
@@ -116,7 +107,7 @@ export function createPromptActions(
         const { scope, directory, payloadVersion } = prompt ?? {};
         if (prompt?.sessionId !== sessionId || scope === undefined || directory === undefined || payloadVersion !== 1)
           throw tellUser(promptTexts.entryIncomplete);
-        await leaveComposer(prompt);
+        await ask.outbox.leaveComposer(prompt);
         await act(directory, (intent) => send(intent, prompt), { owner: scope });
       };
       await tell(sendAgain(), promptTexts.retryFailed);

@@ -69,9 +69,11 @@ export function createQueryDelivery(
       const session = await readSession(query, sessionId);
       const trace = traceIn(session, canonicalUserMessageId(sessionId, id), id);
       const run = domains.mobileSync.cursor()?.boot ?? undefined;
-      // A session that was made for the message, and has grown longer than what was read, began with it.
-      const hasBegun = prompt.creationArgs !== undefined && trace === 'absent' && typeof session?.historyCursor === 'string';
-      return { sessionId, state: hasBegun ? 'settled' : promptState(prompt, { trace, isFresh: true, run }) };
+      // What the computer had taken lies behind what was read where that does not reach back so far; a session began with its first message.
+      const isLonger = trace === 'absent' && typeof session?.historyCursor === 'string';
+      const isOlder = prompt.ack !== undefined && prompt.ts < (session?.timeline[0]?.ts ?? 0);
+      const isBehind = isLonger && (isOlder || prompt.creationArgs !== undefined);
+      return { sessionId, state: isBehind ? 'settled' : promptState(prompt, { trace, isFresh: true, run }) };
     } catch (error) {
       if (!isRefusal(caught(error)) || !(await ask.conversations.isMissing(sessionId))) throw error;
       return { sessionId, state: 'open', isGone: true };
@@ -133,14 +135,20 @@ export function createQueryDelivery(
   const requestKey = (sessionId: string, id: string) => JSON.stringify([ownerFor(directoryFor(sessionId, id)), id]);
 
   return {
-    /** Lets go of what has waited at the computer and is in its session by now, also where nobody looks: once for each prompt. */
+    /**
+     * Sees to what has waited at the computer, also where nobody looks: it is in its session by now, or went with the computer's program.
+     * Once for each run of that.
+     */
     async followWaiting(): Promise<void> {
+      const run = domains.mobileSync.cursor()?.boot;
+      const isNew = (name: string) => !followed.has(name) && followed.add(name);
       const hasWaited = ({ clientRequestId: id, ack }: OutboxEntry) =>
-        ack !== undefined && ack.status !== 'acceptance_unknown' && !followed.has(id) && followed.add(id);
+        ack !== undefined && ack.status !== 'acceptance_unknown' && isNew(`${run} ${id}`);
       for (const prompt of (await ask.outbox.entries().catch(() => [])).filter(hasWaited)) {
         const look = async (intent: IntentCapture) => {
-          const { state } = await lookFor({ ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt });
-          if (state === 'settled') await ask.outbox.release(prompt.clientRequestId);
+          const asked = { ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt };
+          const found = await lookFor(asked);
+          if (found.state !== 'waits') await settle(asked, found);
         };
         // Somebody else's waits for its owner.
         await act(prompt.directory ?? '', look, { owner: prompt.scope }).catch(() => undefined);

@@ -47,6 +47,7 @@ export function createShowOutbox(core: Core, ask: Ask<'outbox'>, { act, currentS
         await act(workspaceOf(sessionId), async (intent) => {
           const open = await releaseSettled(sessionId, intent);
           if (open.length === 0) return;
+          for (const prompt of open) await ask.outbox.leaveComposer(prompt);
           const showMissing = (session: SessionProjection) => {
             const shown = new Set(session.optimistic.map(({ localId }) => localId));
             return open.filter(({ clientRequestId }) => !shown.has(clientRequestId)).reduce(showAgain, session);
