@@ -417,9 +417,14 @@ const losesItsQueue: Story = async (stage) => {
     home.phone().host.dispose();
     world.pace.speed = 50;
     await clock.advance(60_000);
+    for (let left = 60; left > 0; left--) {
+      await home.computer.otherDevice.send(session, '还有呢');
+      await clock.advance(1000);
+    }
+    home.computer.engine.restart();
     await home.restart();
-    await clock.advance(2000);
-    stage.say('  another has its turn while the app is closed: the phone lets go of it without opening the session');
+    await clock.advance(5000);
+    stage.say('  another has its turn while the app is closed, and much follows: the phone lets go of it without opening the session');
     deepEqual([taken('再等一下'), await saved()], [1, []]);
   }
 };

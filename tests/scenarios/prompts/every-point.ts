@@ -42,12 +42,12 @@ const REQUESTS: Readonly<Record<Flow, readonly string[]>> = { prompt: ['/prompt'
 
 const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thinkingLevel: 'high' };
 
-/** Writes and saves a draft. The result presses send, and answers whether the attempt is over. */
-async function write(home: Household, flow: Flow, text: string): Promise<() => () => boolean> {
+/** Writes and saves a draft. `send` presses the button, and answers whether the attempt is over. */
+async function write(home: Household, flow: Flow, text: string) {
   const { state, session } = home;
   const isFirst = flow === 'first message';
   const { draftHandoff } = isFirst ? await writeDraft(home, text, undefined, settings) : await writeDraft(home, text, session);
-  return () => {
+  const send = () => {
     const sent = isFirst
       ? state().startPendingFirstMessage({ text, attachments: [], ...settings, draftHandoff })
       : state().sendPrompt(session, text, [], { draftHandoff });
@@ -58,6 +58,8 @@ async function write(home: Household, flow: Flow, text: string): Promise<() => (
     Promise.resolve(sent).then(settle, settle);
     return () => isSettled && !(isFirst && state().pendingFirstMessage?.status === 'creating');
   };
+  const { ownerKey, key } = draftHandoff;
+  return { send, isInComposer: async () => (await home.phone().deps.drafts.loadComposerDraft(ownerKey, key)) !== null };
 }
 
 /** As long as the text is not with the computer, the user presses whatever the app offers. */
@@ -66,11 +68,11 @@ async function goOn(home: Household, flow: Flow, text: string): Promise<void> {
   if (flow === 'prompt') {
     const [word] = shown(text);
     if (word === 'failed') void state().retryFailedPrompt(session, requestOf(text));
-    else if (word === undefined) (await write(home, flow, text))();
+    else if (word === undefined) (await write(home, flow, text)).send();
     return;
   }
   const first = state().pendingFirstMessage;
-  if (first === null) (await write(home, flow, text))();
+  if (first === null) (await write(home, flow, text)).send();
   else if (first.status === 'error') void state().startPendingFirstMessage({ text, attachments: [], ...settings });
 }
 
@@ -100,7 +102,7 @@ async function meets(
     world.faults.add({ ...line, method: 'POST', path, times: 1 });
     isHit = true;
   }
-  const send = await write(home, flow, text);
+  const { send, isInComposer } = await write(home, flow, text);
   isOver = send();
   await clock.advance(8000);
   if (!isHit) return false;
@@ -113,6 +115,7 @@ async function meets(
   await home.finish(state().reinjectOutbox(home.session));
   await clock.advance(5000);
   ok(taken(text) <= 1, 'it was taken twice');
+  ok(home.shown(text).length === 0 || !(await isInComposer()), 'it shows, and stands in the composer as well');
 
   for (let tries = 0; tries < 4 && taken(text) === 0; tries++) {
     await goOn(home, flow, text);
