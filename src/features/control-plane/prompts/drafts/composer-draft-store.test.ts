@@ -94,8 +94,8 @@ it('leaves large pictures where they are while only words change', async () => {
   expect(await next.load(owner, home)).toMatchObject({ text: 'new', revision: 1 });
 });
 
-it('moves the draft of a session to its new name once, and never after it was sent', async () => {
-  const { drafts } = open();
+it('moves the draft of a session to its new name once, never after it was sent, and leaves nothing', async () => {
+  const { drafts, texts } = open();
   await drafts.save(owner, 'session:s1', say('old'));
   const moved = await drafts.load(owner, session);
   expect(moved).toMatchObject({ text: 'old', revision: 1, key: session });
@@ -103,6 +103,12 @@ it('moves the draft of a session to its new name once, and never after it was se
   expect(await drafts.consume(handoff)).toBe(true);
   expect(await drafts.load(owner, session)).toBeNull();
   expect(await drafts.consume(handoff)).toBe(true);
+
+  // As an older version has left it.
+  await drafts.save(owner, 'session:s1', say('sent long ago'));
+  texts.set(`${draftPlace(owner, session)}.migrated`, '1');
+  expect(await drafts.load(owner, session)).toBeNull();
+  expect(texts.size).toBe(0);
 });
 
 it('deletes what was handed over only while the user has not written on', async () => {

@@ -14,7 +14,7 @@ import { decodeDraft, isDraftContent, isEmptyDraft, keyInDraft, sameContent } fr
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
 import { applyDraftChange } from './model/draft-change';
 import type { DraftChange, DraftNews } from './model/draft-change';
-import { draftPlace, draftPlaceOf, isWorkDraft, legacyKeyOf } from './model/draft-key';
+import { draftPlace, draftPlaceOf, legacyKeyOf } from './model/draft-key';
 
 /** Names a stored draft. */
 interface DraftName {
@@ -32,7 +32,6 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
   const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
   const { read, write, writeBoth, remove } = createDraftRecords(cache, now);
   const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
-  const migratedMark = (ownerKey: string, key: string) => `${draftPlace(ownerKey, key)}.migrated`;
 
   const tell = (place: string, news: DraftNews) => {
     for (const { listener } of Array.from(listeners.get(place) ?? [])) {
@@ -44,14 +43,17 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
     }
   };
 
-  /** A draft from before its session was named with its computer. It moves once, and never after it was sent. */
+  /** A draft from before its session was named with its computer: it moves. */
   const migrate = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
     const legacyKey = legacyKeyOf(ownerKey, key);
-    if (legacyKey === null || (await cache.readContentCache(migratedMark(ownerKey, key))) === '1') return null;
+    if (legacyKey === null) return null;
+    // Older versions let it lie there when it had moved, and marked that.
+    const mark = `${draftPlace(ownerKey, key)}.migrated`;
+    const hasMoved = (await cache.readContentCache(mark)) !== null;
     const legacy = await read(ownerKey, legacyKey);
-    if (legacy === null) return null;
-    const draft = await write(ownerKey, key, null, legacy);
-    await cache.writeContentCache(migratedMark(ownerKey, key), '1');
+    const draft = legacy === null || hasMoved ? null : await write(ownerKey, key, null, legacy);
+    if (legacy !== null) await remove(ownerKey, legacyKey);
+    if (hasMoved) await cache.deleteContentCache(mark);
     return draft;
   };
 
@@ -140,8 +142,9 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
           sameFact(stored.attachments, [...attachments, ...staying]) &&
           sameFact(stored.draftSelection, draftSelection);
         if (!isSame) return false;
-        // First the mark: an end of the app between the two must not bring an older draft back.
-        if (isWorkDraft(key)) await cache.writeContentCache(migratedMark(ownerKey, key), '1');
+        // First what it was moved from, if the app has ended before that was gone: it must not come back.
+        const legacyKey = legacyKeyOf(ownerKey, key);
+        if (legacyKey !== null) await remove(ownerKey, legacyKey);
         if (staying.length === 0) await remove(ownerKey, key);
         else await write(ownerKey, key, stored, { ...empty, attachments: staying });
         tell(place, { kind: 'sent', text: stored.text, staying });

@@ -22,8 +22,6 @@ export function legacyKeyOf(ownerKey: string, key: string): string | null {
   return own !== null && formatSessionTargetKey(own) === key ? legacyDraftKey(target.sessionId) : null;
 }
 
-export const isWorkDraft = (key: string): boolean => parseSessionTargetKey(key)?.mode === 'work';
-
 export const draftPlace = (ownerKey: string, key: string): string => draftPlaceOf(ownerKey, sha256HexOfText(key));
 
 export const isDraftPlace = (place: string): boolean => /^orvo\.mobile\.draft\.v1\.[\da-f]{64}\.[\da-f]{64}$/.test(place);
