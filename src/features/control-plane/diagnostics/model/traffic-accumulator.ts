@@ -77,7 +77,9 @@ const viewOfSecond = ({ t, bytesUp, bytesDown, bySurface }: Second): TrafficSeco
 
 export class TrafficAccumulator {
   readonly #requests: SurfaceRequest[] = [];
-  readonly #seconds: Second[] = [];
+  /** Those that are over: as plain records they take a third of the room. */
+  readonly #seconds: TrafficSecond[] = [];
+  #second: Second | undefined;
   /** Surfaces and categories come from mini apps too, so they are keys of maps. */
   readonly #cells = new Map<string, Map<string, Cell>>();
   totalUp = 0;
@@ -145,7 +147,7 @@ export class TrafficAccumulator {
   }
 
   timelineView(): readonly TrafficSecond[] {
-    return this.#seconds.map(viewOfSecond);
+    return [...this.#seconds, ...(this.#second === undefined ? [] : [viewOfSecond(this.#second)])];
   }
 
   /** The largest first. */
@@ -157,7 +159,7 @@ export class TrafficAccumulator {
 
   /** What has travelled since the current second began. */
   lastSecondRate(now: number): TrafficRate {
-    const last = this.#seconds.at(-1);
+    const last = this.#second;
     if (last?.t !== startOfSecond(now)) return { bytesUp: 0, bytesDown: 0, bySurface: {} };
     const { bytesUp, bytesDown, bySurface } = viewOfSecond(last);
     return { bytesUp, bytesDown, bySurface };
@@ -176,11 +178,10 @@ export class TrafficAccumulator {
 
   #secondOf(at: number): Second {
     const t = startOfSecond(at);
-    const last = this.#seconds.at(-1);
+    const last = this.#second;
     if (last?.t === t) return last;
-    const second: Second = { t, bytesUp: 0, bytesDown: 0, bySurface: new Map() };
-    if (this.#seconds.push(second) > MAX_SECONDS) this.#seconds.shift();
-    return second;
+    if (last !== undefined && this.#seconds.push(viewOfSecond(last)) >= MAX_SECONDS) this.#seconds.shift();
+    return (this.#second = { t, bytesUp: 0, bytesDown: 0, bySurface: new Map() });
   }
 }
 
