@@ -58,7 +58,14 @@ export function createMobileSync({ dialect, facts: readFacts, log, now, hasGloba
   const sentWindows = createMemory<{ readonly epoch: string; readonly items: readonly MobileViewItem[]; readonly removed: number }>(128);
 
   const owner = (): MobileOwner => ({ boot: log().boot, scope: SCOPE });
-  const rowsOf = ({ sessions }: EngineFacts) => sessions.map(rowOf);
+  /** A session never changes in place: as long as they are the same ones, so is their list, and a start need not wait for it. */
+  let listed: { readonly sessions: readonly Session[]; readonly rows: readonly MobileSession[]; readonly version: string } | undefined;
+  const listOf = ({ sessions }: EngineFacts) => {
+    const isSame = listed?.sessions.length === sessions.length && sessions.every((session, at) => session === listed?.sessions[at]);
+    if (listed !== undefined && isSame) return listed;
+    const rows = sessions.map(rowOf);
+    return (listed = { sessions, rows, version: versionOf(rows) });
+  };
   const auxData = ({ sessions, permissions, questions, workspace }: EngineFacts) => ({
     statuses: Object.fromEntries(sessions.map(({ id, busy }) => [id, { type: busy ? 'busy' : 'idle' }])),
     permissions,
@@ -134,7 +141,7 @@ export function createMobileSync({ dialect, facts: readFacts, log, now, hasGloba
           models,
           providers: versionOf(facts.providers),
           defaults: versionOf(facts.defaults),
-          sessions: versionOf(rowsOf(facts)),
+          sessions: listOf(facts).version,
           pending: versionOf([facts.permissions, facts.questions]),
           aux: versionOf([globalAux, session === undefined ? null : activeAux(session)]),
           ...(hasGlobalAux ? { globalAux } : {}),
@@ -172,8 +179,7 @@ export function createMobileSync({ dialect, facts: readFacts, log, now, hasGloba
 
     sessions(query: URLSearchParams): MobileSessionsReply {
       const { facts, base } = atCut(query);
-      const rows = rowsOf(facts);
-      const contentVersion = versionOf(rows);
+      const { rows, version: contentVersion } = listOf(facts);
       const reply = { ...base, resource: 'sessions', contentVersion } as const;
       sentRows.keep(contentVersion, rows);
       const knownVersion = query.get('knownVersion');

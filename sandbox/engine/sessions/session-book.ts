@@ -82,6 +82,7 @@ export function createSessionBook({ log, now }: SessionBookOptions): SessionBook
           head: 0,
           epoch: `e${Number(session.epoch.slice(1)) + 1}`,
           revision: 0,
+          removed: [],
           stop: { epoch: epoch + 1, ownerEpoch: ownerEpoch + 1, count: 0, phase: 'idle' },
         });
       }

@@ -9,10 +9,11 @@ import { describeFile } from './session-files';
 
 const PAGE = 20;
 const MESSAGES = 50;
+const KEPT = 100;
 const hash = (value: unknown) => `sha256:${digestOf(JSON.stringify(value))}`;
 
 export function createWorkHistory(assets: Assets) {
-  /** The messages that a phone has, by the version that it was told. */
+  /** The messages that a phone has, by the version that it was told. One that was told long ago gets all of them again. */
   const sent = new Map<string, readonly MobileViewItem[]>();
 
   const versionOf = ({ title, items }: Session) => hash([title, items.map((item) => [item.message.id, item.contentVersion])]);
@@ -22,6 +23,8 @@ export function createWorkHistory(assets: Assets) {
     const held = new Set(known);
     const ids = new Set(items.map(({ message }) => message.id));
     sent.set(version, items);
+    const [oldest = ''] = sent.keys();
+    if (sent.size > KEPT) sent.delete(oldest);
     return {
       sessionId: id,
       title,
