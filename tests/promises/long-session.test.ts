@@ -60,3 +60,30 @@ it.each(generations)(
     phone.host.dispose();
   },
 );
+
+it.each(generations)('the next start shows the newest of many sessions of a %s computer, and leads to all others', async (generation) => {
+  const home = moveIn(generation, 1, 300);
+  const { clock, world, computer } = home;
+  const loadAll = async () => {
+    while (phone.state().hasMoreConversations) await phone.answer(phone.state().loadMoreConversations());
+  };
+  const ids = () => phone.state().conversations.map(({ id }) => id);
+  let phone = await home.pickUp();
+  await clock.advance(3000);
+  await loadAll();
+  const all = ids();
+  expect(all).toHaveLength(computer.engine.sessions.all().length);
+  await phone.open(all.at(-1) ?? null);
+  await clock.advance(3000);
+
+  phone.host.dispose();
+  const heal = world.faults.add({ lose: 'request' });
+  phone = await home.pickUp(phone.kept);
+  await clock.advance(100);
+  expect(ids()).toEqual([...all.slice(0, 200), all.at(-1)]);
+  heal();
+  world.lines.break();
+  await clock.advance(20_000);
+  await loadAll();
+  expect(ids()).toEqual(all);
+});

@@ -8,6 +8,7 @@ import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { SessionProjection } from '../sessions/model/projection/session-projection';
+import { rowsToKeep } from '../sessions/model/saved-list';
 import { connectedPcPlatform } from '../sessions/model/session-groups';
 import { withCurrentWorkspace } from '../sessions/model/workspace-display';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
@@ -128,7 +129,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       if (session?.kind !== 'deleted') return;
       await Promise.all([ask.outbox.releaseSession(session.id), ask.deletions.forgetCopies([session.id])]);
       const owner = cacheOwner();
-      if (owner !== null) await ask.checkpoints.commit(owner, [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: read().conversations }]);
+      if (owner !== null) await ask.checkpoints.commit(owner, [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: rowsToKeep(read()) }]);
     },
   };
 

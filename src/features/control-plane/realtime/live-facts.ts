@@ -3,6 +3,7 @@ import { codedError } from '../../../../lib/coded-error';
 import { isText } from '../../../../lib/json';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { rowsToKeep } from '../sessions/model/saved-list';
 import { displayOf } from '../sessions/model/state/workspace-state';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
@@ -20,12 +21,12 @@ export function liveFacts(
   sessionId = core.read().activeSessionId,
 ): readonly SnapshotChange[] {
   const state = core.read();
-  const { conversations, pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = state;
+  const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = state;
   const { boot, scope, seq } = upTo;
   return [
     ...(sessionId === null ? [] : savedSession(core, sessionId)),
     core.domains.workspace.snapshotUpdate(state),
-    { ...sessionsList, data: conversations },
+    { ...sessionsList, data: rowsToKeep(state) },
     ...checkpoints.factUpdates(),
     { ...unopened, data: { dirty: true, boot, scope, throughSeq: seq }, durable: true },
     { ...liveAux, data: { permissions, questions, workspace: displayOf(state) }, durable: true },

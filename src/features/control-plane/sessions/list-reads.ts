@@ -9,7 +9,7 @@ import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { RefreshOptions } from './conversations';
 import { normalizeSessionList, takeAsked, takeList } from './model/list-plan';
-import { hasMoreThanSaved, readSavedRows } from './model/saved-list';
+import { hasMoreThanSaved, readSavedRows, rowsToKeep } from './model/saved-list';
 import { readWorkspaceDisplay } from './model/workspace-display';
 import type { ReportRead } from './report-read';
 import { whileListening } from './told-meanwhile';
@@ -35,7 +35,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     const owner = cacheOwner();
     if (owner === null) return;
     const state = read();
-    const updates = [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: state.conversations }, workspace.snapshotUpdate(state)];
+    const updates = [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: rowsToKeep(state) }, workspace.snapshotUpdate(state)];
     try {
       await ask.checkpoints.commit(owner, updates);
     } catch {

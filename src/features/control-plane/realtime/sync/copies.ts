@@ -2,6 +2,7 @@
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
+import { listToKeep, rowsToKeep } from '../../sessions/model/saved-list';
 import { CHECKPOINT_SELECTIONS } from '../../storage/model/checkpoint-selections';
 import type { SnapshotChange, SnapshotCommitOptions } from '../../storage/model/snapshot-change';
 import type { CheckpointCursor } from '../../storage/model/snapshot-format';
@@ -79,7 +80,7 @@ export function createCopies(core: Core, ask: Ask<'checkpoints'>) {
       const changes: readonly SnapshotChange[] = [
         ...more,
         ...liveFacts(core, ask, upTo),
-        { ...CHECKPOINT_SELECTIONS.syncList, data: list },
+        { ...CHECKPOINT_SELECTIONS.syncList, data: list && listToKeep(list, rowsToKeep(core.read())) },
         { ...CHECKPOINT_SELECTIONS.syncAux, data: { version: contentHead.aux } },
         ...(contentHead.globalAux === undefined ? [] : [{ ...CHECKPOINT_SELECTIONS.syncGlobalAux, data: globalAux }]),
       ];

@@ -1,9 +1,29 @@
-// The conversation list as it was kept for the next start. Half a list, or one that does not fit what was kept beside it, is none.
+// The conversation list as it is kept for the next start: its newest rows, since a start waits for all of them. The computer has the
+// others. Half a list, or one that does not fit what was kept beside it, is none.
 import { fieldsOf, isName, isRecord, isText, isWhole, listOf } from '../../../../../lib/json';
+import type { RuntimeData } from '../../core/state';
+import type { CachedList } from '../../realtime/model/sync-cache/apply-list-reply';
 import type { Conversation } from './state/conversation';
+
+const MOST_ROWS = 200;
 
 const NEEDED = ['id', 'updatedAt', 'preview', 'directory', 'deviceId'] as const;
 const MAX_CURSOR = 4096;
+
+/** The session that is open, or was last, may lie further back. */
+export const rowsToKeep = ({ conversations, lastSessionId }: Pick<RuntimeData, 'conversations' | 'lastSessionId'>) =>
+  conversations.length <= MOST_ROWS ? conversations : conversations.filter(({ id }, at) => at < MOST_ROWS || id === lastSessionId);
+
+/** The copy of the computer's list that fits the kept rows. */
+export function listToKeep(list: CachedList, rows: readonly Conversation[]): CachedList {
+  if (list.sessions.length <= MOST_ROWS) return list;
+  const ids = new Set(rows.map(({ id }) => id));
+  const sessions = list.sessions.filter(({ id }) => ids.has(id));
+  const statuses = Object.fromEntries(Object.entries(list.aux.statuses).filter(([id]) => ids.has(id)));
+  // Its place in the computer's list is that of no cut: whoever wants more begins anew.
+  const place = { cutId: '', nextFrom: sessions.length, total: list.total ?? list.sessions.length, nextCursor: 'more' };
+  return { ...list, ...place, sessions, aux: { ...list.aux, statuses } };
+}
 
 /** At rest: nothing is known of what the sessions do now. Null when it cannot be read. */
 export function readSavedRows(data: unknown): readonly Conversation[] | null {

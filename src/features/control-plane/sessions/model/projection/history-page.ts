@@ -8,6 +8,7 @@ import { NEVER_ENDED } from './events/turn-events';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
 import { isTextPart } from './message-delta';
+import { withoutMessages } from './newest-pages';
 import { arrivedAs, bubbleTarget, type OptimisticUser } from './optimistic-user';
 import { reconcileManualConfigurationMarkers } from './push-marker';
 import { readSessionPage, type SessionPage } from './session-page';
@@ -186,16 +187,15 @@ function startsOf({ pageStarts = new Map() }: SessionProjection, { view, nextCur
 }
 
 /** Puts a session's newest window into its projection; `count` is the number of pages that it was joined from. */
-export function applyHistoryPage(projection: SessionProjection, received: object, now: number, count = 1): SessionProjection {
+export function applyHistoryPage(before: SessionProjection, received: object, now: number, count = 1): SessionProjection {
   const page = readSessionPage(received);
-  if (page.view === undefined) return projection.canonicalView?.ready === true ? projection : applyLegacyPage(projection, page, now, count);
-  const view = reduceView(projection.canonicalView ?? emptyView(), page.view);
+  if (page.view === undefined) return before.canonicalView?.ready === true ? before : applyLegacyPage(before, page, now, count);
+  const shown = before.canonicalView ?? emptyView();
+  const view = reduceView(shown, page.view);
   const oldest = oldestOf(view.items.values());
   const messages = Array.from(view.items.values(), ({ message }) => message);
-  // What was said between messages goes with them when they lie beyond a gap.
-  const start =
-    oldestOf(projection.canonicalView?.items.values() ?? []) < oldest ? Math.min(...messages.map(({ createdAt }) => createdAt)) : 0;
-  const markers = new Map([...projection.markers].filter(([, { ts }]) => ts >= start));
+  const beyondGap = Array.from(shown.items.values()).flatMap(({ ordinal, message }) => (ordinal < oldest ? message : []));
+  const projection = withoutMessages(before, beyondGap, messages);
   const known = { ...projection, messages: new Map(messages.map((message) => [message.id, message])) };
   const terminals = historicalAskTerminals(known, page);
   const tools = mergeTools(known, page, terminals);
@@ -206,7 +206,7 @@ export function applyHistoryPage(projection: SessionProjection, received: object
     pendingInteractions: stillPending({ ...projection, busy }, tools),
     subagents: mergeSubagents(projection, page),
     toolTerminalKeys: terminals,
-    markers: joinMarkers(markers, historyMarkers(page, messages)),
+    markers: joinMarkers(projection.markers, historyMarkers(page, messages)),
     firstIds: rememberFirstIds(projection, messages),
     historyCursor: oldestOf(viewItemsOf(page.view)) <= oldest ? (page.nextCursor ?? null) : projection.historyCursor,
     loadedHistoryPages: count,

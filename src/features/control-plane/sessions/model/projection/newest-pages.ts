@@ -1,6 +1,8 @@
 // As much of a session as the phone holds, however long it becomes: its newest pages. The computer has all of it, and whoever reads
 // further back gets it from there.
-import type { SessionProjection } from './session-projection';
+import { withoutMembers } from '../../../../../../lib/set-members';
+import { questionReceiptKey, type SessionProjection } from './session-projection';
+import type { Message } from './session-records';
 import { messageText } from './session-text';
 
 /** So much stays at least, unless more is said in it than this. */
@@ -8,8 +10,36 @@ const PAGES = 2;
 const MESSAGES = 100;
 const MOST_LETTERS = 2 ** 21;
 
-const without = <Key, Value>(map: ReadonlyMap<Key, Value>, keys: ReadonlySet<Key>): ReadonlyMap<Key, Value> =>
-  new Map([...map].filter(([key]) => !keys.has(key)));
+const without = <Key, Value>(map: ReadonlyMap<Key, Value> | undefined, keys: ReadonlySet<Key>): ReadonlyMap<Key, Value> =>
+  new Map([...(map ?? [])].filter(([key]) => !keys.has(key)));
+
+const callsOf = (messages: Iterable<Message>) =>
+  Array.from(messages).flatMap(({ parts }) => parts.flatMap(({ toolCallId }) => toolCallId ?? []));
+
+/** Without what belonged to messages that the phone holds no more; `held` are the others. */
+export function withoutMessages(projection: SessionProjection, left: readonly Message[], held: Iterable<Message>): SessionProjection {
+  if (left.length === 0) return projection;
+  const { markers, tools, toolTerminalKeys, subagents, firstIds, canonicalRowIds, pageStarts } = projection;
+  const ids = new Set(left.map(({ id }) => id));
+  // A message that goes on under a new id keeps its calls.
+  const kept = new Set(callsOf(held));
+  const calls = new Set(callsOf(left).filter((id) => !kept.has(id)));
+  const start = Array.from(held).reduce((least, { createdAt }) => Math.min(least, createdAt), Infinity);
+  return {
+    ...projection,
+    // What was said between messages.
+    markers: new Map([...markers].filter(([, { ts }]) => ts >= start)),
+    tools: without(tools, calls),
+    toolTerminalKeys: withoutMembers(
+      toolTerminalKeys,
+      Array.from(calls, (id) => questionReceiptKey(left[0]?.sessionId, id)),
+    ),
+    subagents: new Map([...subagents].filter(([, { parentToolCallId }]) => !calls.has(parentToolCallId ?? ''))),
+    firstIds: without(firstIds, ids),
+    canonicalRowIds: without(canonicalRowIds, ids),
+    pageStarts: without(pageStarts, ids),
+  };
+}
 
 /** The very same projection where there is no older page to leave. */
 export function newestPages(projection: SessionProjection): SessionProjection {
@@ -28,24 +58,17 @@ export function newestPages(projection: SessionProjection): SessionProjection {
   if (first === undefined || from === 0) return projection;
 
   const left = timeline.slice(0, from).flatMap(({ id }) => messages.get(id) ?? []);
-  const ids = new Set(left.map(({ id }) => id));
-  const calls = new Set(left.flatMap(({ parts }) => parts.flatMap(({ toolCallId }) => toolCallId ?? [])));
+  const held = without(messages, new Set(left.map(({ id }) => id)));
   const replaced = new Set(left.flatMap(({ previousMessageId }) => previousMessageId ?? []));
   return {
-    ...projection,
+    ...withoutMessages(projection, left, held.values()),
     timeline: timeline.slice(from),
-    messages: without(messages, ids),
-    markers: new Map([...projection.markers].filter(([, { ts }]) => ts >= first.ts)),
-    tools: without(projection.tools, calls),
-    subagents: new Map([...projection.subagents].filter(([, { parentToolCallId }]) => !calls.has(parentToolCallId ?? ''))),
+    messages: held,
     canonicalView: {
       ...view,
-      items: without(view.items, ids),
+      items: new Map([...view.items].filter(([id]) => held.has(id))),
       tombstones: new Set([...view.tombstones].filter((id) => !replaced.has(id))),
     },
-    firstIds: without(projection.firstIds ?? new Map<string, string>(), ids),
-    canonicalRowIds: without(projection.canonicalRowIds ?? new Map<string, string>(), ids),
-    pageStarts: without(pageStarts ?? new Map<string, string>(), ids),
     historyCursor: pageStarts?.get(first.id) ?? null,
     loadedHistoryPages: 1,
   };
