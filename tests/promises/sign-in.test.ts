@@ -120,6 +120,19 @@ describe('an account on the phone', () => {
     phone.host.dispose();
   });
 
+  it.each<[string, Parameters<World['faults']['add']>[0]]>([
+    ['is late', { path: '/login/password', replyMs: 7000 }],
+    ['that follows is lost', { path: '/user/profile', lose: 'reply', times: 3 }],
+    ['that follows is that of a gateway', { path: '/user/profile', answer: { status: 502 }, times: 3 }],
+  ])('gets in with one password or code, though the answer %s', async (_, trouble) => {
+    const { phone, world } = await moveIn();
+    world.faults.add(trouble);
+    await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
+    expect(phone.state().accountUser?.id).toBe(xiaohe.id);
+    expect(world.log.find({ path: '/login/password' })).toHaveLength(1);
+    phone.host.dispose();
+  });
+
   it('says so when its reads are given up, and goes on by itself when the network is back', async () => {
     const { phone, world, clock } = await moveIn();
     const { state, networkInfo, appState } = phone;

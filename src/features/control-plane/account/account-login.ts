@@ -2,12 +2,15 @@
 //
 //   tokens ─> profile ─> saved ─> in the store ─> the computer that this account has chosen ─> roster ─> connection
 //                          └─ until the store has it, a failure puts back what was saved
+import { wait } from '../../../../lib/clock';
 import { isAbort } from '../../../../lib/coded-error';
 import type { Job } from '../../../../lib/job';
+import { fieldsOf, numberOr } from '../../../../lib/json';
 import type { SerialQueue } from '../../../../lib/serial-queue';
 import { requireCommitted } from '../../../../lib/transition';
 import type { AccountTokens } from '../clients/model/account-replies';
 import { failureText } from '../core/failure-text';
+import { retryPause } from '../core/retry-pause';
 import type { RuntimeConfig, RuntimeConfigTexts } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -18,7 +21,6 @@ import type { AccountUser } from './model/account-user';
 export type ConfigOverrides = Partial<RuntimeConfigTexts>;
 
 export const SUPERSEDED = 'account_login_superseded';
-/** The code that has led to the tokens works no second time. */
 const PROFILE_MS = 20_000;
 
 export const NO_ACCOUNT_SERVICE = '当前环境的 Orvo 账号服务地址未配置';
@@ -33,7 +35,7 @@ export const withoutComputer = <Config extends RuntimeConfig>(config: Config) =>
 
 /** `begin` makes this login the one that counts. */
 export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'choice'>, writes: SerialQueue, begin: () => Job) {
-  const { normalizeConfig, read, active } = core;
+  const { clock, normalizeConfig, read, active } = core;
   const { storage } = core.deps;
   const { account: client } = core.calls;
   const commits = createAccountCommits(core);
@@ -52,6 +54,21 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       environment: runtimeConfig.environment,
     });
     await storage.saveRuntimeConfig(runtimeConfig);
+  };
+
+  /** The code that has led to the tokens works no second time: without an answer this is asked again, as long as there is time. */
+  const loadUser = async (accountBaseUrl: string, token: string, job: Job): Promise<AccountUser> => {
+    const until = clock.monotonic() + PROFILE_MS;
+    for (let failures = 1; ; failures++) {
+      try {
+        return job.take(await client.getProfile(accountBaseUrl, token, { timeoutMs: until - clock.monotonic() }));
+      } catch (error) {
+        const { status, code } = fieldsOf(job.caught(error));
+        const isAnswered = code !== 'account_transport_unavailable' && numberOr(status, 0) < 500;
+        if (isAnswered || clock.monotonic() + retryPause(failures) >= until) throw error;
+      }
+      await wait(clock, retryPause(failures));
+    }
   };
 
   const completeAccountLogin = async (config: RuntimeConfig, tokens: AccountTokens, user: AccountUser, job: Job) => {
@@ -100,7 +117,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
         return;
       }
       const tokens = job.take(await obtain(config.accountBaseUrl));
-      const user = job.take(await client.getProfile(config.accountBaseUrl, tokens.accessToken, { timeoutMs: PROFILE_MS }));
+      const user = await loadUser(config.accountBaseUrl, tokens.accessToken, job);
       await completeAccountLogin(config, tokens, user, job);
     } catch (error) {
       // Without a network or in the background all reads are given up. Whoever is not signed in by then waits for a word.

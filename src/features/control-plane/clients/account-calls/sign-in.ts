@@ -13,7 +13,8 @@ export const signInCalls = (ask: AskAccount) => ({
   resetPassword: (baseUrl: string, phone: string, code: string, newPassword: string) =>
     fields(ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword }, WORKS_ONCE)),
   loginByPassword: async (baseUrl: string, phone: string, password: string, deviceId?: string) =>
-    accountTokensOf(await ask(baseUrl, 'loginByPassword', {}, { phone, password, device_id: deviceId || undefined })),
+    // It works again, but whoever has a slow line must get in, too.
+    accountTokensOf(await ask(baseUrl, 'loginByPassword', {}, { phone, password, device_id: deviceId || undefined }, WORKS_ONCE)),
   loginByCode: async (baseUrl: string, phone: string, code: string, deviceId?: string) =>
     accountTokensOf(await ask(baseUrl, 'loginByCode', {}, { phone, code, device_id: deviceId || undefined }, WORKS_ONCE)),
   refreshSession: async (baseUrl: string, refreshToken: string, deviceId: string) => {
