@@ -109,7 +109,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   > = {
     facts: keepFacts,
 
-    async outbox({ data: { sessionId } }, _identity, { confirmedOutbox: confirmed = [], receipts }) {
+    async outbox({ data: { sessionId } }, _identity, { confirmedOutbox: confirmed = [], arrivals, receipts = arrivals }) {
       const ids = new Set(confirmed);
       if (receipts !== undefined) {
         const own = outboxScopeOf(identityOf(read()), '');

@@ -82,6 +82,8 @@ export interface News {
   readonly previewAt?: number;
   /** What became of prompts in a session that is not open. */
   readonly receipts?: ReceiptFact;
+  /** The same as an older computer tells it, whose word is not kept. */
+  readonly arrivals?: ReceiptFact;
   /** Prompts that the computer has: their client request ids. */
   readonly confirmedOutbox?: readonly string[];
   readonly tone?: 'question' | 'turn';
@@ -343,6 +345,13 @@ const previewNews: Handler = ({ sessionId, data }, { readProjection, previewTime
   return { previewAt: last.ts, row: { preview: deriveConversationPreview(candidates, '') } };
 };
 
+/** A prompt may come into a session that the phone knows nothing more of. */
+const arrivalNews: Handler = ({ event: { type, seq }, data: { receipts, role, id } }, { boot }) => {
+  const isPrompt = type === 'message.end' && role === 'user' && isName(id);
+  const told = isPrompt ? { [id]: { state: 'admitted', messageId: id } } : type === 'session.view' ? fieldsOf(receipts) : {};
+  return Object.keys(told).length === 0 ? {} : { arrivals: { boot: boot ?? '', seq: numberOr(seq, 0), receipts: told, queue: [] } };
+};
+
 export function newsOf(event: EngineEnvelope, known: Known): News {
   const { type } = event;
   if (!isText(type)) return {};
@@ -354,6 +363,7 @@ export function newsOf(event: EngineEnvelope, known: Known): News {
   else {
     if (type === 'queue.snapshot' && sessionId !== '')
       parts.push({ stop: { id: sessionId, value: data['stopEpisode'], clearWhenAbsent: false } });
+    if (sessionId !== '') parts.push(arrivalNews(heard, known));
     if (type === 'message.end' && sessionId !== '') parts.push(previewNews(heard, known));
     // A view with a gap does not even tell whether the session works.
     const isKnownByView =
