@@ -84,7 +84,8 @@ export function createSend(
         await bubbles.applyOptimistic(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);
         await report(promptTexts.unconfirmed, isCurrent);
       } else {
-        await bubbles.applyOptimistic(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent);
+        const run = domains.mobileSync.cursor()?.boot ?? undefined;
+        await bubbles.applyOptimistic(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId, run), isCurrent);
         deps.diagnostics.telemetry.markLinkSeg('first_user_op');
         ask.later.conversations.refreshConversation(sessionId);
       }

@@ -17,7 +17,7 @@ import { withAsked, withoutDecided } from './model/projection/asked';
 import { deriveOnce } from './model/projection/derive-once';
 import { failLost, mayHaveLost } from './model/projection/fail-lost';
 import { mergeHistoryPages } from './model/projection/session-page';
-import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead } from './model/saved-page';
+import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead, withoutEndedView } from './model/saved-page';
 import { directoryOf } from './model/state/conversation';
 import type { ReportRead } from './report-read';
 import type { SavedSessions } from './saved-sessions';
@@ -98,7 +98,9 @@ export function createPageReads(
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
     const found = { sessionId, page, statuses: fieldsOf(statuses), config, at, told: told.status };
     const hasAsked = told.asked.has(sessionId);
-    const derive = deriveOnce((known) => {
+    const run = mobileSync.cursor()?.boot;
+    const derive = deriveOnce((current) => {
+      const known = withoutEndedView(current, page, run);
       // The tasks that were asked for are the newer ones, unless the line has told others meanwhile.
       const isOutdated = todos !== undefined && known !== undefined && known.todos === before?.todos;
       const shown = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);

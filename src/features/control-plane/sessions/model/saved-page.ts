@@ -184,6 +184,19 @@ export interface PageRead {
   readonly queue?: JsonRecord | undefined;
 }
 
+/** An older program may have taken the place of the one that told views: its pages are all that there is then. `run` speaks now. */
+export function withoutEndedView(
+  known: SessionProjection | undefined,
+  page: JsonRecord | null,
+  run: string | null | undefined,
+): SessionProjection | undefined {
+  const { boot } = known?.canonicalView ?? {};
+  if (known === undefined || boot === undefined || !isName(run) || boot === run || page === null || page['view'] !== undefined)
+    return known;
+  const { canonicalView: _view, expectsView: _isExpected, ...rest } = known;
+  return rest;
+}
+
 export function applyConversationHistoryPage(
   known: SessionProjection | undefined,
   { page, loaded, todos, queue }: PageRead,
