@@ -14,7 +14,7 @@ import type { Answering } from './channel/answering';
 import { createDirectLines, type DirectLines } from './channel/direct-lines';
 import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
-import { computersIn, type WorldKind } from './cloud/computers';
+import { computersIn, programs, type Generation, type WorldKind } from './cloud/computers';
 import { createHeavyPool, type HeavyPool } from './cloud/heavy-pool';
 import { createHomeAddress, type HomeAddress } from './cloud/home-address';
 import { createParcels } from './cloud/parcels';
@@ -61,6 +61,8 @@ export interface World {
     /** What lies between it and the phones of `peerConnections`. */
     readonly terrain: Terrain;
     readonly otherDevice: OtherDevice;
+    /** Its program ends, and an older or newer one begins. */
+    replaceProgram(generation: Generation): void;
   })[];
   computer(id: string): World['computers'][number];
   /** Who knows whom, and what they send each other. */
@@ -154,7 +156,7 @@ export function createWorld(options: WorldOptions): World {
       answering: options.answering ?? near.answeringIn(terrain),
       peer: door(engine.peer, 'channel', facts.id),
       isRelayed: () => terrain.route === 'relay',
-      generation: facts.generation,
+      generation: () => engine.program().generation,
       admits: engine.admits,
     });
     const power = createPower(facts.online, (on) => {
@@ -167,6 +169,17 @@ export function createWorld(options: WorldOptions): World {
     );
     return {
       ...facts,
+      get generation() {
+        return engine.program().generation;
+      },
+      get agentVersion() {
+        return engine.program().agentVersion;
+      },
+      replaceProgram(generation: Generation) {
+        power.turn(false);
+        engine.restart({ as: programs[generation] });
+        power.turn(true);
+      },
       power,
       engine,
       home,

@@ -2,6 +2,7 @@
 import { present } from '../lib/json';
 import { createManualClock, type ManualClock } from '../lib/manual-clock';
 import { createSeededRandom } from '../lib/random';
+import type { Generation } from '../sandbox/cloud/computers';
 import { createWorld, type World } from '../sandbox/world';
 import { appViewOwner } from '../src/features/app-shell/app-view-pool';
 import { actionsOf } from '../src/features/control-plane/runtime/actions';
@@ -110,14 +111,17 @@ interface Home {
   readonly computer?: string;
   readonly user?: string;
   readonly chores?: number;
+  /** How new the computer's program is. Default: as it is told. */
+  readonly generation?: Generation;
   /** Runs before the phone is there. */
   readonly prepare?: (world: World) => void;
 }
 
 /** A phone whose user has signed in and chosen a computer. */
-export async function connectedPhone({ computer: id = 'pc-studio', user = '13800138001', chores = 0, prepare }: Home = {}) {
+export async function connectedPhone({ computer: id = 'pc-studio', user = '13800138001', chores = 0, generation, prepare }: Home = {}) {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores });
+  if (generation !== undefined) world.computer(id).replaceProgram(generation);
   prepare?.(world);
   const kept = newPhone();
   const phone = startPhone(world, clock, kept);

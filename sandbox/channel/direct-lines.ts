@@ -15,7 +15,7 @@ interface DirectLinesOptions {
   readonly peer: Peer;
   /** Whether phones find no other way than through a relay. */
   readonly isRelayed: () => boolean;
-  readonly generation: Generation;
+  readonly generation: () => Generation;
   readonly admits: (ticket: string) => boolean;
 }
 
@@ -33,7 +33,6 @@ export interface DirectLines {
 }
 
 export function createDirectLines({ clock, answering, peer, isRelayed, generation, admits }: DirectLinesOptions): DirectLines {
-  const modern = generation === 'modern';
   const byIceId = new Map<string, Answered>();
   const open = new Set<ChannelServer>();
   /** The newest route that a phone may make the one in use. */
@@ -53,7 +52,7 @@ export function createDirectLines({ clock, answering, peer, isRelayed, generatio
       return [...open];
     },
     async offer(input) {
-      if (!lines.available || generation === 'old') return json({ error: 'rtc_unavailable', message: 'No data channel.' }, 503);
+      if (!lines.available || generation() === 'old') return json({ error: 'rtc_unavailable', message: 'No data channel.' }, 503);
       if (!admits(textOr(input['lan_ticket'], ''))) return json({ error: 'ticket_invalid' }, 401);
       if (input['ice_update'] === true) return update(input);
       const own = ++route;
@@ -80,7 +79,7 @@ export function createDirectLines({ clock, answering, peer, isRelayed, generatio
       const learnt = { ice_id: iceId, rtc_commit_generation: own, parallel_recovery: true, rtc_bulk_channel: input['rtc_bulk_channel'] };
       // Nothing else on this machine tells a relay from a direct way.
       const answer_sdp = isRelayed() ? line.sdp.replaceAll(' typ host', ' typ relay raddr 0.0.0.0 rport 0') : line.sdp;
-      return json({ answer_sdp, [DC_REQUEST_CHUNK_FIELD]: dcChunkCapability(), ...(modern ? learnt : {}) });
+      return json({ answer_sdp, [DC_REQUEST_CHUNK_FIELD]: dcChunkCapability(), ...(generation() === 'modern' ? learnt : {}) });
     },
     cut() {
       for (const server of open) server.close();

@@ -4,15 +4,27 @@
  * "modern" speaks mobile sync, "middle" sends messages as views but knows no mobile sync, "old" sends pages and single
  * message events only.
  */
-export type Generation = 'modern' | 'middle' | 'old';
+export const generations = ['modern', 'middle', 'old'] as const;
+export type Generation = (typeof generations)[number];
 
-export interface ComputerFacts {
+/** The program on a computer. */
+export interface Program {
+  readonly generation: Generation;
+  readonly agentVersion: string;
+}
+
+/** What takes the place of another one. */
+export const programs: Readonly<Record<Generation, Program>> = {
+  modern: { generation: 'modern', agentVersion: '4.12.0' },
+  middle: { generation: 'middle', agentVersion: '3.9.4' },
+  old: { generation: 'old', agentVersion: '2.8.1' },
+};
+
+export interface ComputerFacts extends Program {
   readonly id: string;
   readonly ownerId: number;
   readonly name: string;
   readonly platform: 'darwin' | 'win32' | 'linux';
-  readonly generation: Generation;
-  readonly agentVersion: string;
   readonly online: boolean;
   readonly workspace: string;
   /** How many small sessions it holds besides the told ones, where that is its own matter. */

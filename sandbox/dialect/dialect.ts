@@ -18,7 +18,7 @@ export const differences = {
   keys: ['the order of fields', 'is the other way round'],
   lists: ['the order of computers, sessions, models, apps and friends', 'is the other way round'],
   pages: ['of what was asked for', 'half comes at once'],
-  times: ['times', 'are whole seconds or have parts of a millisecond, and may be written as dates'],
+  times: ['times', 'have parts of a millisecond, or are written as dates'],
   silence: ['replies that nobody reads', 'are empty'],
   refusals: ['the name of a refusal', 'is another one and stands elsewhere'],
   statuses: ['the status of a refusal', 'is another one of its kind'],

@@ -44,8 +44,7 @@ const isStrict = /profile=mobile-|model-selection\/workspace|\/fs\/list|\/usage\
 const isTable = /\/agent\/sessions\/status$/;
 /** What somebody else has written, to be handed on as it is. */
 const isContent = /^(args|metadata|output|payload|schedule|flags|result|card|cost|document|manifest|state)$/;
-const isBirth = /^(createdAt|updatedAt|created|updated)$/;
-const isMoment = /^(startedAt|endedAt|timestamp|ts|at|turnStartedAt|lastFiredAt|nextFireAt|firedAt)$/;
+const isMoment = /^(createdAt|updatedAt|created|updated|startedAt|endedAt|timestamp|ts|at|turnStartedAt|lastFiredAt|nextFireAt|firedAt)$/;
 /** Writes of which no phone wants to know more than that they were done. */
 const isUnread =
   /^(POST|PUT|PATCH|DELETE) .*\/agent\/(providers|permissions|questions|sessions\/[^/]+$|settings\/display-style|workspace\/meta|diag|usage\/sync-now)/;
@@ -68,10 +67,6 @@ const otherStatus: Readonly<Record<string, number>> = {
 };
 
 export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
-  const time = (name: string, at: number) => {
-    if (isBirth.test(name)) return dialect.or('times', at, () => Math.floor(at / 1000) * 1000);
-    return isMoment.test(name) ? dialect.or('times', at, () => at + 0.25) : at;
-  };
   const say = (value: unknown, strict: boolean, isOne = true): unknown => {
     if (Array.isArray(value)) return value.map((entry) => say(entry, strict));
     if (!isRecord(value)) return value;
@@ -80,7 +75,7 @@ export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
       (field === null || field === '') && (!strict || name === 'nextCursor');
     const told = dialect.or('nothing', all, () => all.filter((field) => !saysNothing(field)));
     const fields = told.map(([name, field]): [string, unknown] => {
-      if (isNumber(field)) return [name, field > 1e12 ? time(name, field) : field];
+      if (isNumber(field)) return [name, field > 1e12 && isMoment.test(name) ? dialect.or('times', field, (at) => at + 0.25) : field];
       return [name, isContent.test(name) ? field : say(field, strict, name === 'message')];
     });
     const ordered = dialect.or('keys', fields, () => fields.toReversed());

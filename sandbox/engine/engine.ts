@@ -7,7 +7,7 @@ import { appRoutes } from '../apps/app-routes';
 import { createInstalledApps, type InstalledApps } from '../apps/installed';
 import { marketRoutes } from '../apps/market-routes';
 import { systemApps } from '../apps/system-apps';
-import type { ComputerFacts } from '../cloud/computers';
+import type { ComputerFacts, Program } from '../cloud/computers';
 import type { KeptFile } from '../cloud/parcels';
 import type { Dialect } from '../dialect/dialect';
 import type { Society } from '../people/society';
@@ -41,6 +41,7 @@ import { replyTo } from './turns/replies';
 import { createTurns, type Turns } from './turns/turns';
 
 export interface Engine {
+  program(): Program;
   /** Whoever comes this way has been let in already: the tunnel, the data channel. */
   readonly peer: Peer;
   /** The way in from the home network: it wants a ticket. */
@@ -59,9 +60,9 @@ export interface Engine {
   admits(ticket: string): boolean;
   /**
    * The program ends and starts again: turns are cut off, waiting prompts and tickets are lost, every number begins anew. One that
-   * forgets does not know any more which requests it has taken.
+   * forgets does not know any more which requests it has taken. `as` names the program that begins, if it is another one.
    */
-  restart(options?: { readonly forgets?: boolean }): void;
+  restart(options?: { readonly forgets?: boolean; readonly as?: Program }): void;
   /** So many events at once: an answer in the newest session that grows by one letter a time. */
   murmur(events: number): void;
   /** The diagnostics that a phone has sent last. */
@@ -119,7 +120,8 @@ export function createEngine({
   relay,
   say,
 }: EngineOptions): Engine {
-  const { id, generation, platform } = facts;
+  const { id, platform } = facts;
+  let program: Program = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
   let past: number | undefined = clock.wall();
@@ -139,9 +141,11 @@ export function createEngine({
     );
   };
   let log = newLog();
-  const follows = { modern: ['views'], middle: ['views', 'messages'], old: ['messages'] }[generation];
+  const followed = { modern: ['views'], middle: ['views', 'messages'], old: ['messages'] };
   const heard: typeof log.append = (event, sessionId) =>
-    past !== undefined || (event.only !== undefined && !follows.includes(event.only)) ? log.head : log.append(event, sessionId);
+    past !== undefined || (event.only !== undefined && !followed[program.generation].includes(event.only))
+      ? log.head
+      : log.append(event, sessionId);
 
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
@@ -154,7 +158,7 @@ export function createEngine({
   };
   const reply = lively ? createLivelyReplies() : replyTo;
   const scriptFor = (prompt: string, session: Session) =>
-    (isShowroom(session) ? gallery : reply(prompt)).filter((step) => generation !== 'old' || !needsForm(step));
+    (isShowroom(session) ? gallery : reply(prompt)).filter((step) => program.generation !== 'old' || !needsForm(step));
   const lastingId = (streamed: string) => dialect.or('answers', makeId('a'), () => streamed);
   const turns = createTurns({ clock, book, interactions, makeId, lastingId, picture, scriptFor, speed });
   const apps = createInstalledApps({ clock, emit: book.emit });
@@ -170,7 +174,7 @@ export function createEngine({
     providers: catalog.providers(),
     defaults: catalog.defaults(),
   });
-  const sync = createMobileSync({ dialect, facts: everything, log: () => log, now, hasGlobalAux: facts.agentVersion >= '4.12' });
+  const sync = createMobileSync({ dialect, facts: everything, log: () => log, now, hasGlobalAux: () => program.agentVersion >= '4.12' });
 
   const setTime = (at: number) => {
     past = at;
@@ -193,7 +197,7 @@ export function createEngine({
     const older = catalog.routes[path];
     return {
       [path]: (call) =>
-        older === undefined || (generation === 'modern' && call.url.searchParams.get('profile') === profile)
+        older === undefined || (program.generation === 'modern' && call.url.searchParams.get('profile') === profile)
           ? json(read(call.url.searchParams))
           : older(call),
     };
@@ -214,42 +218,46 @@ export function createEngine({
     const { body, ...reply } = eventStream({ clock, ...beats, log, query: url.searchParams, signal });
     return { ...reply, body: selfWatch.counted(body) };
   };
-  const answer = routes({
-    'GET /agent/health': ({ url }) => json({ ok: true, version: facts.agentVersion, lan_addr: url.origin }),
-    'POST /agent/auth/lan/ticket': issueTicket,
-    'POST /agent/auth/lan/renew': issueTicket,
-    'POST /agent/auth/lan/handover': ({ input }) => json({ generation: input['generation'], cursor: input['cursor'] }),
-    'GET /agent/events': ({ url, signal }) => events(url, signal),
-    ...sessionRoutes({
-      dialect,
-      book,
-      turns,
-      interactions,
-      sync,
-      assets,
-      created,
-      generation,
-      boot: () => log.boot,
-      now,
-      makeId,
-      workspace,
-    }),
-    ...desk.routes,
-    ...selfWatch.routes,
-    ...(generation === 'old' ? {} : newer()),
-    ...assets.routes,
-    ...(generation === 'modern' ? { ...relayFiles.routes, ...sessionFiles(assets, lend, relayFiles.push) } : {}),
-    ...marketRoutes({ apps, userId: String(facts.ownerId), originOf }),
-    ...appRoutes({ clock, apps, relays: generation === 'modern' }),
-    ...catalog.routes,
-    ...orSync('GET /agent/settings', 'mobile-bootstrap-v1', sync.bootstrap),
-    ...orSync('GET /agent/models', 'mobile-catalog-v1', sync.models),
-    ...orSync('GET /agent/providers', 'mobile-catalog-v1', sync.providers),
-  });
+  const market = marketRoutes({ apps, userId: String(facts.ownerId), originOf });
+  const serve = ({ generation, agentVersion }: Program) =>
+    routes({
+      'GET /agent/health': ({ url }) => json({ ok: true, version: agentVersion, lan_addr: url.origin }),
+      'POST /agent/auth/lan/ticket': issueTicket,
+      'POST /agent/auth/lan/renew': issueTicket,
+      'POST /agent/auth/lan/handover': ({ input }) => json({ generation: input['generation'], cursor: input['cursor'] }),
+      'GET /agent/events': ({ url, signal }) => events(url, signal),
+      ...sessionRoutes({
+        dialect,
+        book,
+        turns,
+        interactions,
+        sync,
+        assets,
+        created,
+        generation,
+        boot: () => log.boot,
+        now,
+        makeId,
+        workspace,
+      }),
+      ...desk.routes,
+      ...selfWatch.routes,
+      ...(generation === 'old' ? {} : newer()),
+      ...assets.routes,
+      ...(generation === 'modern' ? { ...relayFiles.routes, ...sessionFiles(assets, lend, relayFiles.push) } : {}),
+      ...market,
+      ...appRoutes({ clock, apps, relays: generation === 'modern' }),
+      ...catalog.routes,
+      ...orSync('GET /agent/settings', 'mobile-bootstrap-v1', sync.bootstrap),
+      ...orSync('GET /agent/models', 'mobile-catalog-v1', sync.models),
+      ...orSync('GET /agent/providers', 'mobile-catalog-v1', sync.providers),
+    });
 
-  const peer = selfWatch.watch(answer);
+  let answer = serve(program);
+  const peer = selfWatch.watch((request) => answer(request));
 
   return {
+    program: () => program,
     peer,
     sessions: book,
     turns,
@@ -266,8 +274,9 @@ export function createEngine({
         ? Promise.resolve(json({ error: 'ticket_invalid' }, 401))
         : peer(request);
     },
-    restart({ forgets = false } = {}) {
+    restart({ forgets = false, as } = {}) {
       turns.halt();
+      if (as !== undefined) answer = serve((program = as));
       if (dialect.or('memory', forgets, () => true)) {
         created.clear();
         assets.forgetStaged();

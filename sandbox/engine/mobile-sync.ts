@@ -19,7 +19,7 @@ interface MobileSyncOptions {
   readonly log: () => { readonly boot: string; readonly head: number };
   readonly now: () => number;
   /** Versions of the facts of the whole engine, so that they are sent only when they changed. The first engines had none. */
-  readonly hasGlobalAux: boolean;
+  readonly hasGlobalAux: () => boolean;
 }
 
 export type MobileSync = ReturnType<typeof createMobileSync>;
@@ -95,7 +95,7 @@ export function createMobileSync({ dialect, facts: readFacts, log, now, hasGloba
     } = cuts.find(query.get('cutId') ?? '') ?? conflict('mobile.cut_stale');
     const data = auxData(facts);
     const contentVersion = versionOf(data);
-    const aux: MobileAux = hasGlobalAux
+    const aux: MobileAux = hasGlobalAux()
       ? {
           global:
             query.get('knownGlobalAuxVersion') === contentVersion
@@ -144,7 +144,7 @@ export function createMobileSync({ dialect, facts: readFacts, log, now, hasGloba
           sessions: listOf(facts).version,
           pending: versionOf([facts.permissions, facts.questions]),
           aux: versionOf([globalAux, session === undefined ? null : activeAux(session)]),
-          ...(hasGlobalAux ? { globalAux } : {}),
+          ...(hasGlobalAux() ? { globalAux } : {}),
         },
         defaults: facts.defaults.status === 'ready' ? { ...facts.defaults, catalogVersion: models } : facts.defaults,
         providers: facts.providers,

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { generations } from '../../sandbox/cloud/computers';
 import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
-import { generations, moveIn } from '../scenarios/live/home';
+import { moveIn } from '../scenarios/live/home';
 
 const said = (rows: readonly ChatRow[]) =>
   rows.flatMap((row) => (row.kind === 'user' ? row.parts.map((part) => (part.type === 'text' ? part.text : '')).join('') : []));

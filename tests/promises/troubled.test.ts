@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { type Generation, generations } from '../../sandbox/cloud/computers';
 import { troubles } from '../../sandbox/wire/troubles';
 import { deviceCopy } from '../../src/features/control-plane/core/copy/copy';
 import { createStorageProcess } from '../../src/platform/storage-faults';
-import { generations, moveIn, type Generation } from '../scenarios/live/home';
+import { moveIn } from '../scenarios/live/home';
 import { differences } from '../scenarios/live/picture';
 
 /** A phone that looks at a session which rests; there are others like it. */

@@ -6,9 +6,7 @@ import type { Scenario } from './scenario';
 
 const SWITCH = 'SANDBOX_DIALECT';
 /** Quick ones that meet most of what may be different. */
-const short = 'approvals apps archive catalog conversations first-message letters prompts providers recharge session-settings store'.split(
-  ' ',
-);
+const short = 'approvals apps archive catalog conversations letters prompts providers recharge session-settings store'.split(' ');
 
 export const scenario: Scenario = {
   about: 'all scenarios in the second dialect, and what was different; with names, those alone',

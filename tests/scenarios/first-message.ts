@@ -1,6 +1,7 @@
 // From an idea to a session: what is written on the home page starts one session with one prompt, whatever the connection does.
 import { deepEqual, equal } from 'node:assert/strict';
 import { fieldsOf } from '../../lib/json';
+import { type Generation, generations } from '../../sandbox/cloud/computers';
 import { canSend, homeStateOf } from '../../src/components/home/home-state';
 import { firstMessageOf } from '../../src/components/home/send-first';
 import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
@@ -10,10 +11,13 @@ import type { Scenario, Stage } from './scenario';
 const TEXT = '给新到的灯笼写文案';
 const HERE = '/agent/sysapp/model-selection/workspace';
 
+/** `generation`: how new the computer's program is. */
+type Place = Stage & { readonly generation: Generation };
+
 /** A phone whose home page is looked at. */
-async function lookAtHome({ say }: Stage, title: string, isNew = true) {
+async function lookAtHome({ say, generation }: Place, title: string, isNew = true) {
   say(`\n${title}`);
-  const home = await connectedPhone();
+  const home = await connectedPhone({ generation });
   const { phone, clock, world, computer } = home;
   const state = phone.state;
   await clock.advance(2000);
@@ -69,7 +73,7 @@ async function lookAtHome({ say }: Stage, title: string, isNew = true) {
   };
 }
 
-async function startsASession(stage: Stage) {
+async function startsASession(stage: Place) {
   const { say, look, state, send, handOver, requests, onComputer, clock } = await lookAtHome(
     stage,
     'Home is looked at, and a message sent:',
@@ -91,7 +95,7 @@ async function startsASession(stage: Stage) {
   say('  the session was made ahead, asked for with the message, and has its prompt: three requests under one id');
 }
 
-async function hasNoNetwork(stage: Stage) {
+async function hasNoNetwork(stage: Place) {
   const { say, look, state, send, handOver, written, requests, onComputer, phone, clock, world } = await lookAtHome(
     stage,
     'There is no network when it is sent:',
@@ -115,7 +119,7 @@ async function hasNoNetwork(stage: Stage) {
   say('  as it was, it goes out under its own id');
 }
 
-async function changesNetworks(stage: Stage) {
+async function changesNetworks(stage: Place) {
   const { say, send, handOver, onComputer, phone, clock } = await lookAtHome(stage, 'The phone leaves its Wi-Fi behind meanwhile:');
   const draft = await handOver(TEXT);
   phone.networkInfo.set({ type: 'none', connected: false });
@@ -129,7 +133,7 @@ async function changesNetworks(stage: Stage) {
   say('  it goes out over the next network');
 }
 
-async function isRefused(stage: Stage) {
+async function isRefused(stage: Place) {
   for (const [path, status, body] of [
     ['/agent/sessions', 400, '{"error":{"code":"model_unavailable","message":"模型已下架"}}'],
     ['/prompt', 413, '{"error":{"code":"too_large"}}'],
@@ -156,7 +160,7 @@ async function isRefused(stage: Stage) {
   }
 }
 
-async function losesTheLine(stage: Stage) {
+async function losesTheLine(stage: Place) {
   for (const [path, what, fate] of [
     ['/agent/sessions', 'the session is made', 'failed'],
     ['/prompt', 'the prompt has arrived', 'unclear'],
@@ -191,7 +195,7 @@ async function losesTheLine(stage: Stage) {
   }
 }
 
-async function meetsOthers(stage: Stage) {
+async function meetsOthers(stage: Place) {
   const { say, look, state, send, handOver, refresh, computer, requests, clock, phone } = await lookAtHome(
     stage,
     'Others change things while it is being written:',
@@ -215,7 +219,7 @@ async function meetsOthers(stage: Stage) {
   say('  the workspace is another one: the draft stays with the one that it was written for');
 }
 
-async function choosesAModel(stage: Stage) {
+async function choosesAModel(stage: Place) {
   const { say, look, state, phone, world, computer, clock } = await lookAtHome(stage, 'The model is chosen on the phone:');
   await phone.finish(state().loadAgentCatalog());
   world.log.clear();
@@ -260,12 +264,10 @@ async function choosesAModel(stage: Stage) {
 export const scenario: Scenario = {
   about: 'a first message from the home page: one session and one prompt, however the connection behaves',
   async run(stage) {
-    await startsASession(stage);
-    await hasNoNetwork(stage);
-    await changesNetworks(stage);
-    await isRefused(stage);
-    await losesTheLine(stage);
-    await meetsOthers(stage);
-    await choosesAModel(stage);
+    const stories = [startsASession, hasNoNetwork, changesNetworks, isRefused, losesTheLine, meetsOthers, choosesAModel];
+    for (const generation of generations) {
+      stage.say(`\n\nA ${generation} computer`);
+      for (const story of stories) await story({ ...stage, generation });
+    }
   },
 };

@@ -1,7 +1,8 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
+import { type Generation, generations } from '../../sandbox/cloud/computers';
 import type { FaultRule } from '../../sandbox/wire/faults';
 import { troubles } from '../../sandbox/wire/troubles';
-import { generations, moveIn, type Generation, type Home } from './live/home';
+import { moveIn, type Home } from './live/home';
 import { differences } from './live/picture';
 import { playDay } from './live/play';
 import type { Scenario, Stage } from './scenario';
@@ -38,6 +39,14 @@ const befalls: Readonly<Record<string, (home: Home, phone: Phone) => unknown>> =
     await clock.advance(50);
     computer.engine.restart();
   },
+  ...Object.fromEntries(
+    generations.map((generation) => [
+      `a program of the ${generation} kind takes its place`,
+      ({ computer }: Home) => {
+        computer.replaceProgram(generation);
+      },
+    ]),
+  ),
   '2,000 events are missed': missed(2000),
   'more are missed than the computer keeps': missed(6000),
   'a cut is forgotten': ({ world }) => {

@@ -2,18 +2,17 @@ import { deepEqual, equal, ok } from 'node:assert/strict';
 import { setMaxListeners } from 'node:events';
 import { HOUR, MINUTE } from '../../lib/clock';
 import { createSeededRandom } from '../../lib/random';
+import type { Generation } from '../../sandbox/cloud/computers';
 import { isHealthy } from '../../src/features/control-plane/connection/model/healthy-road';
-import { MIDDLE, MODERN, moveIn, OLD, type Household } from './prompts/household';
+import { moveIn, type Household } from './prompts/household';
 import type { Scenario, Stage } from './scenario';
 
 // Many reads at a time end with one signal.
 setMaxListeners(0);
 
-const computers = { modern: MODERN, middle: MIDDLE, old: OLD } as const;
-type Age = keyof typeof computers;
 type Road = 'lan-direct' | 'webrtc' | 'tunnel';
 interface Place {
-  readonly age: Age;
+  readonly age: Generation;
   readonly road: Road;
 }
 const places: readonly Place[] = (['modern', 'middle', 'old'] as const).flatMap((age) =>
@@ -26,7 +25,7 @@ const nameOf = ({ age, road }: Place) => `${age.padEnd(8)}${road.padEnd(12)}`;
 
 /** A phone that follows its computer by this road, with a conversation open. */
 async function lieOnTable({ age, road }: Place): Promise<Household> {
-  const home = await moveIn(computers[age]);
+  const home = await moveIn(age);
   const { world, computer, clock, state } = home;
   if (road !== 'lan-direct') world.faults.add({ door: 'lan', lose: 'request' });
   computer.direct.available = road === 'webrtc';

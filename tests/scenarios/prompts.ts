@@ -1,6 +1,7 @@
 // What a prompt can meet on its way. The computer's own log is the witness: one request for each thing that the user does, and each
 // prompt taken once.
 import { deepEqual, equal, ok } from 'node:assert/strict';
+import { type Generation, generations } from '../../sandbox/cloud/computers';
 import { troubles } from '../../sandbox/wire/troubles';
 import { deviceCopy } from '../../src/features/control-plane/core/copy/copy';
 import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
@@ -10,14 +11,15 @@ import { OUTBOX_KEY } from '../../src/features/control-plane/storage/content-cac
 import { createStorageProcess, type StorageCall } from '../../src/platform/storage-faults';
 import { killWhileSending } from '../browser/kill-while-sending';
 import { atEveryPoint, flows, troublesOnTheWay } from './prompts/every-point';
-import { type Household, MIDDLE, MODERN, moveIn, OLD, writeDraft } from './prompts/household';
+import { type Household, moveIn, writeDraft } from './prompts/household';
 import type { Scenario, Stage } from './scenario';
 
-type Story = (stage: Stage) => Promise<unknown>;
+/** `generation`: how new the computer's program is. */
+type Story = (stage: Stage & { readonly generation: Generation }) => Promise<unknown>;
 
-const enter = ({ say }: Stage, title: string, computer?: typeof MIDDLE) => {
+const enter = ({ say, generation }: Parameters<Story>[0], title: string) => {
   say(`\n${title}`);
-  return moveIn(computer);
+  return moveIn(generation);
 };
 
 const tell = ({ say }: Stage, { state, shown }: Household, text: string, what = '') => {
@@ -85,7 +87,7 @@ const leavesItOpen: Story = async (stage) => {
 };
 
 const hasNoNetwork: Story = async (stage) => {
-  const home = await enter(stage, 'There is no network, and the computer keeps no history of its work:', MIDDLE);
+  const home = await enter(stage, 'There is no network, and the computer keeps no history of its work:');
   const { phone, world, state, finish, session, shown, saved, taken, clock, requestOf } = home;
   const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
   phone().networkInfo.set({ type: 'none', connected: false });
@@ -392,40 +394,62 @@ const isAsked: Story = async (stage) => {
 };
 
 const losesItsQueue: Story = async (stage) => {
-  for (const computer of [MODERN, MIDDLE, OLD]) {
-    const home = await enter(stage, `A prompt waits at ${computer.id}, whose program starts anew:`, computer);
-    const { world, state, clock, finish, session, shown, requestOf, taken, saved } = home;
+  const home = await enter(stage, 'A prompt waits at the computer, whose program starts anew:');
+  const { world, state, clock, finish, session, shown, requestOf, taken, saved } = home;
+  world.pace.speed = 0.2;
+  await home.computer.otherDevice.send(session, '一起查一下');
+  await clock.advance(2000);
+  await home.send('别忘了写测试');
+  home.computer.engine.restart();
+  await clock.advance(10_000);
+  tell(stage, home, '别忘了写测试');
+  deepEqual([shown('别忘了写测试'), (await saved()).length], [['failed'], 1]);
+  await home.restart();
+  await finish(state().reinjectOutbox(session));
+  await home.open();
+  await finish(state().retryFailedPrompt(session, requestOf('别忘了写测试')));
+  await clock.advance(3000);
+  tell(stage, home, '别忘了写测试', 'sent again, also after the next start of the app: ');
+  deepEqual([shown('别忘了写测试'), taken('别忘了写测试'), await saved()], [['there'], 1, []]);
+
+  await home.send('再等一下');
+  equal((await saved()).length, 1);
+  await finish(state().setActiveSession(null));
+  home.phone().host.dispose();
+  world.pace.speed = 50;
+  await clock.advance(60_000);
+  for (let left = 60; left > 0; left--) {
+    await home.computer.otherDevice.send(session, '还有呢');
+    await clock.advance(1000);
+  }
+  home.computer.engine.restart();
+  await home.restart();
+  await clock.advance(5000);
+  stage.say('  another has its turn while the app is closed, and much follows: the phone lets go of it without opening the session');
+  deepEqual([taken('再等一下'), await saved()], [1, []]);
+};
+
+const meetsAnotherProgram: Story = async (stage) => {
+  for (const next of generations.filter((one) => one !== stage.generation)) {
+    const home = await enter(stage, `A prompt waits, and a program of the ${next} kind takes the place of the computer's:`);
+    const { world, state, clock, finish, session, send, shown, requestOf, taken, saved, computer } = home;
     world.pace.speed = 0.2;
-    await home.computer.otherDevice.send(session, '一起查一下');
+    await send('一起查一下');
     await clock.advance(2000);
-    await home.send('别忘了写测试');
-    home.computer.engine.restart();
-    await clock.advance(10_000);
+    await send('别忘了写测试');
+    computer.replaceProgram(next);
+    world.pace.speed = 50;
+    await clock.advance(20_000);
     tell(stage, home, '别忘了写测试');
-    deepEqual([shown('别忘了写测试'), (await saved()).length], [['failed'], 1]);
-    await home.restart();
-    await finish(state().reinjectOutbox(session));
-    await home.open();
+    deepEqual([shown('一起查一下'), shown('别忘了写测试'), (await saved()).length], [['there'], ['failed'], 1]);
     await finish(state().retryFailedPrompt(session, requestOf('别忘了写测试')));
     await clock.advance(3000);
-    tell(stage, home, '别忘了写测试', 'sent again, also after the next start of the app: ');
-    deepEqual([shown('别忘了写测试'), taken('别忘了写测试'), await saved()], [['there'], 1, []]);
-
-    await home.send('再等一下');
-    equal((await saved()).length, 1);
-    await finish(state().setActiveSession(null));
-    home.phone().host.dispose();
-    world.pace.speed = 50;
-    await clock.advance(60_000);
-    for (let left = 60; left > 0; left--) {
-      await home.computer.otherDevice.send(session, '还有呢');
-      await clock.advance(1000);
-    }
-    home.computer.engine.restart();
-    await home.restart();
+    await send('继续');
+    void state().startPendingFirstMessage(poem);
     await clock.advance(5000);
-    stage.say('  another has its turn while the app is closed, and much follows: the phone lets go of it without opening the session');
-    deepEqual([taken('再等一下'), await saved()], [1, []]);
+    stage.say('  sent again it is there, and so are the next one and the first message of a new session');
+    deepEqual([shown('别忘了写测试'), shown('继续'), state().pendingFirstMessage?.status], [['there'], ['there'], 'ready']);
+    deepEqual([...['一起查一下', '别忘了写测试', '继续', poem.text].map(taken), await saved()], [1, 1, 1, 1, []]);
   }
 };
 
@@ -568,44 +592,57 @@ const waitsInTheQueue: Story = async (stage) => {
   deepEqual([state().activeSessionRows.some((row) => row.kind === 'held'), await saved()], [false, []]);
 };
 
+const stories = {
+  losesTheReply,
+  losesTheRequest,
+  leavesItOpen,
+  hasNoNetwork,
+  keepsItsText,
+  answersOddly,
+  refuses,
+  keepsTheOrder,
+  sendsTheSameTwice,
+  changesTheComputer,
+  beginsASession,
+  diesBeforeTheSession,
+  takesItBack,
+  leavesAtOnce,
+  cannotAlign,
+  losesItsQueue,
+  meetsAnotherProgram,
+  isFoundByReading,
+  isForgotten,
+  failsAtFirst,
+  cannotGiveItBack,
+  cannotReadHome,
+  cannotReadWhatIsSaved,
+  stopsTwice,
+  isAsked,
+  waitsInTheQueue,
+};
+/** What goes with a history of its work, which only the newest computers keep; and without one. */
+const withHistory: readonly Story[] = [keepsItsText, leavesAtOnce, cannotAlign];
+const withoutHistory: readonly Story[] = [hasNoNetwork];
+
 export const scenario: Scenario = {
   about: 'prompts that meet trouble on their way: each is on the phone or with the computer, and never sent twice by itself',
   async run(stage) {
-    const stories = {
-      losesTheReply,
-      losesTheRequest,
-      leavesItOpen,
-      hasNoNetwork,
-      keepsItsText,
-      answersOddly,
-      refuses,
-      keepsTheOrder,
-      sendsTheSameTwice,
-      changesTheComputer,
-      beginsASession,
-      diesBeforeTheSession,
-      takesItBack,
-      leavesAtOnce,
-      cannotAlign,
-      losesItsQueue,
-      isFoundByReading,
-      isForgotten,
-      failsAtFirst,
-      cannotGiveItBack,
-      cannotReadHome,
-      cannotReadWhatIsSaved,
-      stopsTwice,
-      isAsked,
-      waitsInTheQueue,
-    };
     const { say, words } = stage;
-    for (const [name, story] of Object.entries(stories)) if (words.length === 0 || words.includes(name)) await story(stage);
+    for (const generation of generations) {
+      say(`\n\nA ${generation} computer`);
+      const others = generation === 'modern' ? withoutHistory : withHistory;
+      for (const [name, story] of Object.entries(stories))
+        if ((words.length === 0 || words.includes(name)) && !others.includes(story)) await story({ ...stage, generation });
+    }
     if (words.length === 0)
       say('\n“everywhere” behind the name lets each trouble meet a prompt at every point; “kills 25” kills a browser while it sends');
     if (words[0] === 'kills') say(JSON.stringify(await killWhileSending(Number(words[1]))));
     if (words[0] !== 'everywhere') return;
-    for (const flow of flows)
-      for (const trouble of troublesOnTheWay)
-        say(`${flow}: ${trouble.name}, at each of ${await atEveryPoint(flow, trouble)} points: as promised`);
+    for (const generation of generations)
+      for (const flow of flows)
+        for (const trouble of troublesOnTheWay) {
+          const points = await atEveryPoint(flow, trouble, generation);
+          say(`${generation} computer, ${flow}: ${trouble.name}, at each of ${points} points: as promised`);
+        }
   },
 };

@@ -1,15 +1,13 @@
 // A computer and the phones that follow it. Time passes only when the story says so.
 import { createManualClock } from '../../../lib/manual-clock';
 import { createSeededRandom } from '../../../lib/random';
+import type { Generation } from '../../../sandbox/cloud/computers';
 import { createWorld } from '../../../sandbox/world';
 import type { StorageProcess } from '../../../src/platform/storage-faults';
 import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../../whole-phone';
 import { pictureOf, type Picture } from './picture';
 
-const computers = { modern: 'pc-studio', middle: 'pc-nordlicht', old: 'pc-attic' } as const;
-/** How new the computer's program is. */
-export type Generation = keyof typeof computers;
-export const generations = Object.keys(computers) as readonly Generation[];
+const computers: Readonly<Record<Generation, string>> = { modern: 'pc-studio', middle: 'pc-nordlicht', old: 'pc-attic' };
 
 const PASSWORD = 'Orvo2027';
 

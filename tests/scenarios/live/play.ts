@@ -1,7 +1,8 @@
 // A day in the life of a phone, drawn from one number: what happens on the computer, to the line and in the user's hand.
 import { createSeededRandom } from '../../../lib/random';
+import { generations } from '../../../sandbox/cloud/computers';
 import { troubles } from '../../../sandbox/wire/troubles';
-import { generations, moveIn, type Home, type LivePhone } from './home';
+import { moveIn, type Home, type LivePhone } from './home';
 import { differences } from './picture';
 
 interface Day extends Home {
@@ -52,6 +53,9 @@ const onComputer: Readonly<Record<string, Act>> = {
   },
   'the computer restarts its program': ({ computer }) => {
     computer.engine.restart();
+  },
+  'another program takes its place': ({ computer, pick }) => {
+    computer.replaceProgram(pick(generations));
   },
 };
 
@@ -187,9 +191,14 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
     await fresh.finish(fresh.state().loadOlderMessages(day.open));
     if (rowsOf(fresh) === before) break;
   }
+  // Pages of an older computer are joined only when they are read at once.
+  if (day.open !== null && day.computer.generation !== 'modern') await fresh.finish(fresh.state().refreshConversation(day.open));
   // An older computer is asked for the tasks when a session is read, and nobody asks twice.
   const { picture } = day.phone;
-  const found = differences(picture(), generation === 'modern' ? fresh.picture() : { ...fresh.picture(), tasks: picture().tasks });
+  const found = differences(
+    picture(),
+    day.computer.generation === 'modern' ? fresh.picture() : { ...fresh.picture(), tasks: picture().tasks },
+  );
   fresh.host.dispose();
   return { phone: day.phone, found };
 }

@@ -2,6 +2,7 @@
 // the computer has taken it once at most, its text is on the phone or with the computer, and the user sees which and can bring it to
 // its end.
 import { deepEqual, ok } from 'node:assert/strict';
+import type { Generation } from '../../../sandbox/cloud/computers';
 import type { FaultRule } from '../../../sandbox/wire/faults';
 import { createStorageProcess, type StorageFault } from '../../../src/platform/storage-faults';
 import { type Household, moveIn, writeDraft } from './household';
@@ -129,8 +130,8 @@ async function meets(
 }
 
 /** Lets the trouble meet the flow at its first point, then at the second, until there is none. Answers how many there were. */
-export async function atEveryPoint(flow: Flow, trouble: Trouble): Promise<number> {
-  const home = await moveIn();
+export async function atEveryPoint(flow: Flow, trouble: Trouble, generation: Generation = 'modern'): Promise<number> {
+  const home = await moveIn(generation);
   home.world.pace.speed = 50;
   for (let point = 1; ; point++) {
     try {

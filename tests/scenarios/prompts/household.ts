@@ -1,6 +1,7 @@
 // A phone whose prompts can be followed from the composer to the computer.
 import { createManualClock } from '../../../lib/manual-clock';
 import { createSeededRandom } from '../../../lib/random';
+import type { Generation } from '../../../sandbox/cloud/computers';
 import { createWorld } from '../../../sandbox/world';
 import { CONNECTION_COPY } from '../../../src/features/control-plane/core/copy/copy';
 import { buildSnapshotOwner } from '../../../src/features/control-plane/core/snapshot-owner';
@@ -17,12 +18,6 @@ const until = (process: StorageProcess, http: Http): Http => ({
   request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
 });
 
-/** It tells of messages one by one. */
-export const OLD = { user: '13800138001', id: 'pc-attic' };
-/** The one has no history of its work, the other has. */
-export const MIDDLE = { user: '13800138002', id: 'pc-nordlicht' };
-export const MODERN = { user: '13800138001', id: 'pc-studio' };
-
 const isSaying = (text: string) => (row: ChatRow) =>
   (row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text)) ||
   (row.kind === 'held' && row.text === text);
@@ -32,15 +27,16 @@ function wordsOf(row: ChatRow): string {
   return row.unconfirmed === true ? 'unconfirmed' : row.failed === true ? 'failed' : (row.deliveryState ?? 'there');
 }
 
-/** A phone with a resting session open. */
-export async function moveIn({ user, id } = MODERN) {
+/** A phone with a resting session open, on a computer whose program is as new as this. */
+export async function moveIn(generation: Generation = 'modern') {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const computer = world.computer('pc-studio');
+  if (generation !== 'modern') computer.replaceProgram(generation);
   const kept = newPhone();
   let phone = startPhone(world, clock, kept);
-  await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
-  await phone.finish(phone.state().connectToDevice(id));
-  const computer = world.computer(id);
+  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice(computer.id));
   const resting = computer.engine.sessions.all().filter(({ busy }) => !busy);
   const session = resting[0]?.id ?? '';
 
