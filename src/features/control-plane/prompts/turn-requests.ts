@@ -7,7 +7,7 @@ import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { mapSessionStatus } from '../sessions/model/list-plan';
-import { bubbleTarget, dropOptimisticUser, type OptimisticUser } from '../sessions/model/projection/optimistic-user';
+import { bubbleTarget, dropOptimisticUser, hasArrived } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
@@ -30,10 +30,9 @@ export function createTurnRequests(
   const retrying = new Set<string>();
 
   const isBusy = (id: string) => {
-    const { busy = false, optimistic = [], messages } = sessions.readProjection(id) ?? {};
-    // At an older computer the bubble stays when its message is there.
-    const isOpen = (one: OptimisticUser) => one.failed !== true && messages?.has(bubbleTarget(one) ?? '') !== true;
-    return isSessionAtWork(read(), id) || busy || optimistic.some(isOpen) || retrying.has(id);
+    const session = sessions.readProjection(id) ?? createLiveProjection();
+    const isOnTheWay = session.optimistic.some((bubble) => bubble.failed !== true && !hasArrived(session, bubble));
+    return isSessionAtWork(read(), id) || session.busy || isOnTheWay || retrying.has(id);
   };
 
   /** The session knows it neither as waiting nor as sent. */

@@ -34,6 +34,9 @@ export interface OptimisticUser {
 /** The message that a bubble stands for. */
 export const bubbleTarget = ({ boundMessageId, expectedMessageId }: OptimisticUser) => boundMessageId ?? expectedMessageId;
 
+/** The engine's own message is there. At an older computer the bubble stays all the same: the message has its row's id from it. */
+export const hasArrived = ({ messages }: SessionProjection, bubble: OptimisticUser) => messages.has(bubbleTarget(bubble) ?? '');
+
 /** Neither given up nor in doubt. */
 export const isOnItsWay = ({ failed, unconfirmed }: OptimisticUser) => failed !== true && unconfirmed !== true;
 

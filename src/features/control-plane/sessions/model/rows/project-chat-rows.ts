@@ -4,7 +4,7 @@ import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../lib/same-fact';
 import { isHiddenConfigurationMarker } from '../projection/marker';
-import { isOnItsWay, isQueued, type OptimisticUser, queuedTexts, UNSAID } from '../projection/optimistic-user';
+import { hasArrived, isOnItsWay, isQueued, type OptimisticUser, queuedTexts, UNSAID } from '../projection/optimistic-user';
 import { uniqueImageContent } from '../projection/registered-image';
 import { isLive, type SessionProjection } from '../projection/session-projection';
 import type { TodoSnapshot } from '../projection/session-records';
@@ -28,9 +28,6 @@ function bubbleRow({ localId, text, parts = [{ type: 'text', text }], unconfirme
   return boundMessageId === undefined ? { ...base, deliveryState: 'sending' } : base;
 }
 
-const isShownByMessage = ({ messages }: SessionProjection, { boundMessageId }: OptimisticUser) =>
-  boundMessageId !== undefined && messages.has(boundMessageId);
-
 /** What messages and markers show; `made` gets what was made of each message. */
 function timelineItems(projection: SessionProjection, last: RowCache, made: Map<string, MessageRows>): readonly RowItem[] {
   const { timeline, messages, markers, optimistic } = projection;
@@ -44,7 +41,7 @@ function timelineItems(projection: SessionProjection, last: RowCache, made: Map<
       continue;
     }
     const bubble = bubbles.get(id);
-    const isElsewhere = bubble === undefined || isShownByMessage(projection, bubble) || isQueued(projection, bubble);
+    const isElsewhere = bubble === undefined || hasArrived(projection, bubble) || isQueued(projection, bubble);
     if (!isElsewhere) items.push({ row: bubbleRow(bubble) });
     const message = messages.get(id);
     if (message === undefined) continue;
@@ -73,7 +70,7 @@ function sendingRows(projection: SessionProjection): ChatRow[] {
   const placed = new Set(projection.timeline.map(({ id }) => id));
   return projection.optimistic.flatMap((bubble): ChatRow[] => {
     const { localId, text, parts, boundMessageId } = bubble;
-    if (isShownByMessage(projection, bubble) || isQueued(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
+    if (hasArrived(projection, bubble) || isQueued(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
     if (!isOnItsWay(bubble)) return [bubbleRow(bubble)];
     if (isLive(projection))
       return [

@@ -3,6 +3,7 @@
 // Projections lie under the session's work key, so that one session is the same in every workspace of its computer.
 import { parseSessionTargetKey, workSessionKey } from '../../../core/session-target';
 import { doubtedView } from '../projection/canonical-view';
+import { hasArrived } from '../projection/optimistic-user';
 import type { SessionProjection } from '../projection/session-projection';
 import type { SessionDrawing } from './session-drawing';
 import { createSessionWindows } from './session-windows';
@@ -115,8 +116,10 @@ export function createSessionStore(pcOwner: () => string | null) {
     /** The session on screen, and all in which something goes on: neither memory nor disk gives them up. */
     sessionsInUse(shownId: string | null): ReadonlySet<string> {
       const ids = new Set(shownId ? [shownId] : []);
-      for (const [key, { projection }] of sessions)
-        if (projection.busy || projection.optimistic.length > 0 || projection.streaming.size > 0) ids.add(idOf(key));
+      for (const [key, { projection }] of sessions) {
+        const isSending = projection.optimistic.some((bubble) => !hasArrived(projection, bubble));
+        if (projection.busy || isSending || projection.streaming.size > 0) ids.add(idOf(key));
+      }
       return ids;
     },
     /** Events of the session may have been missed: it must be read again before it counts as complete. */
