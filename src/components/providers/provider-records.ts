@@ -74,8 +74,8 @@ function quotaOf(value: unknown): readonly Quota[] {
 /** An entry without an id could not be named to the computer: it is left out. */
 export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[] {
   return list.flatMap((value) => {
-    const { nickname, identityKey, ok, expiresAt, reason, disabledCause, report, ...named } = fieldsOf(value);
-    const id = idOf(named['id']);
+    const { id: given, nickname, identityKey, ok, expiresAt, reason, disabledCause, report } = fieldsOf(value);
+    const id = idOf(given);
     if (id === '') return [];
     return {
       id,
@@ -92,8 +92,8 @@ export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[]
 
 export function keysOf(list: readonly unknown[]): readonly ApiKeyEntry[] {
   return list.flatMap((value) => {
-    const { label, preview, isCurrent, addedAt, ...named } = fieldsOf(value);
-    const id = idOf(named['id']);
+    const { id: given, label, preview, isCurrent, addedAt } = fieldsOf(value);
+    const id = idOf(given);
     if (id === '') return [];
     return { id, label: trimmedOf(label), preview: textOr(preview, ''), isCurrent: isCurrent === true, added: dayText(addedAt) };
   });

@@ -77,8 +77,8 @@ export interface AccountCard {
 
 /** One record of the service, whose times are in seconds. Null for what has no id. */
 export function readAccountCard(record: unknown): AccountCard | null {
-  const { type, text, payload: payloadText, progress, incoming, expired, status, created_at: seconds, ...named } = fieldsOf(record);
-  const id = idOf(named['id']);
+  const { id: given, type, text, payload: payloadText, progress, incoming, expired, status, created_at: seconds } = fieldsOf(record);
+  const id = idOf(given);
   if (id === '') return null;
   const isOwn = incoming !== true;
   const isOver = expired === true || status === 'expired';
