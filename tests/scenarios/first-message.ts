@@ -266,7 +266,7 @@ export const scenario: Scenario = {
   async run(stage) {
     const stories = [startsASession, hasNoNetwork, changesNetworks, isRefused, losesTheLine, meetsOthers, choosesAModel];
     for (const generation of generations) {
-      stage.say(`\n\nA ${generation} computer`);
+      stage.say(`\n\nA computer of the ${generation} kind`);
       for (const story of stories) await story({ ...stage, generation });
     }
   },

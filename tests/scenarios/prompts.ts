@@ -592,6 +592,40 @@ const waitsInTheQueue: Story = async (stage) => {
   deepEqual([state().activeSessionRows.some((row) => row.kind === 'held'), await saved()], [false, []]);
 };
 
+const goesAndComesBack: Story = async (stage) => {
+  const home = await enter(stage, 'Prompts wait for each other, all is stopped, a turn fails, and another device goes back:');
+  const { world, state, send, session, clock, finish, shown, computer } = home;
+  const texts = ['写长一点', '再短一点', '再加一段'];
+  for (const text of texts) await send(text);
+  await clock.advance(300);
+  const waiting = texts.map(shown);
+  for (const _press of [1, 2]) {
+    await finish(state().stopGeneration(session));
+    await clock.advance(1000);
+  }
+  deepEqual([waiting, texts.map(shown)], [[['there'], ['waits'], ['waits']], texts.map(() => ['there'])]);
+  stage.say('  each stands there once, in its own words, while it waits and when it had its turn');
+
+  await send('失败');
+  await clock.advance(10_000);
+  world.log.clear();
+  deepEqual(
+    [await finish(state().retryFailedTurn(session, () => undefined)), home.arrivals()],
+    [{ status: 'fulfilled', value: 'accepted' }, [1]],
+  );
+  await clock.advance(10_000);
+  stage.say('  the failed turn is tried again');
+
+  const { items } = computer.engine.sessions.pen(session).read();
+  const first = items.findIndex(({ message }) => message.parts.some(({ text }) => text === '再短一点'));
+  const goBack = items.slice(first).map(({ message }) => message.id);
+  computer.engine.sessions.pen(session).change({}, [], goBack);
+  await clock.advance(1000);
+  await finish(state().refreshConversation(session));
+  stage.say('  what was taken back there is gone here');
+  deepEqual([...texts, '失败'].map(shown), [['there'], [], [], []]);
+};
+
 const stories = {
   losesTheReply,
   losesTheRequest,
@@ -619,6 +653,7 @@ const stories = {
   stopsTwice,
   isAsked,
   waitsInTheQueue,
+  goesAndComesBack,
 };
 /** What goes with a history of its work, which only the newest computers keep; and without one. */
 const withHistory: readonly Story[] = [keepsItsText, leavesAtOnce, cannotAlign];
@@ -629,7 +664,7 @@ export const scenario: Scenario = {
   async run(stage) {
     const { say, words } = stage;
     for (const generation of generations) {
-      say(`\n\nA ${generation} computer`);
+      say(`\n\nA computer of the ${generation} kind`);
       const others = generation === 'modern' ? withoutHistory : withHistory;
       for (const [name, story] of Object.entries(stories))
         if ((words.length === 0 || words.includes(name)) && !others.includes(story)) await story({ ...stage, generation });
