@@ -60,8 +60,10 @@ export default defineConfig({
         test: {
           ...common,
           name: 'browser',
-          // Beside eight busy programs some of them take forty seconds.
-          testTimeout: 90_000,
+          // A limit is only for what never comes: beside other programs all of it may take ten times as long.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
+          expect: { poll: { timeout: 40_000 } },
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
           maxWorkers: 3,

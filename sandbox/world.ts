@@ -79,7 +79,7 @@ export interface World {
   readonly faults: Faults;
   /** Every line between phones and services. */
   readonly lines: Lines;
-  /** How fast the assistants work. */
+  /** How fast the assistants work; at 0 they stand still. */
   readonly pace: { speed: number };
   /** How everybody says what is left open. */
   readonly dialect: Dialect;

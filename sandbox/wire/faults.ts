@@ -13,6 +13,8 @@ interface Trouble {
   /** Takes this long on the way, and by chance up to `jitterMs` longer, so that requests overtake each other. */
   readonly delayMs?: number;
   readonly jitterMs?: number;
+  /** Waits on the way until the rule is taken back. */
+  readonly held?: boolean;
   /** The work is done, and the answer takes this long on its way back. */
   readonly replyMs?: number;
   /** Never arrives; or the work is done and its reply never comes back. */
@@ -66,30 +68,34 @@ export interface FaultTarget {
 }
 
 export interface Faults {
-  /** Adds a rule; the result takes it back. Of two rules that meet one request, the later decides. */
+  /** Adds a rule; the result takes it back, and lets go on what it holds. Of two rules that meet one request, the later decides. */
   add(rule: FaultRule): () => void;
   list(): readonly FaultRule[];
   clear(): void;
-  /** What one request meets. Counts it. */
-  meet(target: FaultTarget): Trouble;
+  /** What one request meets. Counts it. `release` settles when a rule that holds it is taken back. */
+  meet(target: FaultTarget): Trouble & { readonly release?: Promise<void> };
 }
 
 export function createFaults(random: Random): Faults {
-  let rules: { readonly rule: FaultRule; left: number }[] = [];
+  let rules: { readonly rule: FaultRule; left: number; readonly over: Promise<void>; readonly end: () => void }[] = [];
   return {
     add(rule) {
-      const entry = { rule, left: rule.times ?? Infinity };
+      let end = () => {};
+      const over = new Promise<void>((resolve) => (end = resolve));
+      const entry = { rule, left: rule.times ?? Infinity, over, end };
       rules.push(entry);
       return () => {
+        end();
         rules = rules.filter((other) => other !== entry);
       };
     },
     list: () => rules.map(({ rule }) => rule),
     clear() {
+      for (const { end } of rules) end();
       rules = [];
     },
     meet(target) {
-      let trouble: Trouble = {};
+      let trouble: ReturnType<Faults['meet']> = {};
       for (const entry of rules) {
         const { door, computer, method, path, times: _times, chance = 1, ...what } = entry.rule;
         if (door !== undefined && door !== target.door) continue;
@@ -98,7 +104,7 @@ export function createFaults(random: Random): Faults {
         if (path !== undefined && !pathFits(target.path, path)) continue;
         if (chance < 1 && random() >= chance) continue;
         entry.left--;
-        trouble = { ...trouble, ...what };
+        trouble = { ...trouble, ...what, ...(what.held === true && { release: entry.over }) };
       }
       rules = rules.filter(({ left }) => left > 0);
       return trouble;

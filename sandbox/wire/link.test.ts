@@ -49,6 +49,7 @@ it.each<[FaultRule, string, number, number]>([
   [{ path: '/other', lose: 'request' }, '灯笼店 200', 1, 0],
   [{ delayMs: 300 }, '灯笼店 200', 1, 300],
   [{ replyMs: 400 }, '灯笼店 200', 1, 400],
+  [{ held: true }, 'gave up', 0, 5000],
   [{ lose: 'request' }, 'line lost', 0, 0],
   [{ lose: 'reply' }, 'line lost', 1, 0],
   [{ repeat: true }, '灯笼店 200', 2, 0],

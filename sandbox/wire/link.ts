@@ -15,9 +15,10 @@ interface Weather {
 export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, { clock, random, faults, lines }: Weather): Peer {
   return async (request) => {
     const { pathname, search } = request.url;
-    const { delayMs = 0, jitterMs = 0, ...trouble } = faults.meet({ ...place, method: request.method, path: pathname + search });
+    const { release, delayMs = 0, jitterMs = 0, ...trouble } = faults.meet({ ...place, method: request.method, path: pathname + search });
     const delay = delayMs + (jitterMs > 0 ? Math.round(random() * jitterMs) : 0);
     if (delay > 0) await wait(clock, delay, request.signal);
+    if (release !== undefined) await Promise.race([release, gone(request.signal)]);
     if (trouble.lose === 'request') throw lineLost();
     if (trouble.answer !== undefined) return trouble.answer;
     const reached = trouble.bytesPerSecond === undefined ? peer : slowly(peer, trouble.bytesPerSecond, clock);

@@ -64,13 +64,13 @@ it('sends at the first press of a screen reader, which gives a button the focus 
   await send('图片也要', '发送（排队）');
 });
 
-it('is used from the sign-in to a mini app by keyboard alone, also while Orvo works', { timeout: 120_000 }, async () => {
+it('is used from the sign-in to a mini app by keyboard alone, also while Orvo works', async () => {
   const page = await open();
   const { keyboard } = page;
   /** Whoever does not see the page knows from this where they are. */
-  const isAt = (name: string) => expect.poll(() => inFocus(page), { timeout: 30_000 }).toMatch(new RegExp(`^${name}`));
+  const isAt = (name: string) => expect.poll(() => inFocus(page)).toMatch(new RegExp(`^${name}`));
   const press = async (name: string) => {
-    await page.getByRole('button', { name }).first().waitFor();
+    await page.getByRole('button', { name, disabled: false }).first().waitFor();
     await tabTo(page, name);
     await keyboard.press('Enter');
   };
@@ -98,7 +98,7 @@ it('is used from the sign-in to a mini app by keyboard alone, also while Orvo wo
   await tabTo(page, '仓库');
   await keyboard.press('Space');
   await press('提交答案');
-  await isAt('新会话');
+  await isAt('新会话|问我');
 
   // What is written while Orvo works goes out, too, and the cursor stays for the next words.
   const rests = () => page.getByRole('status', { name: /^生成中/ }).waitFor({ state: 'detached' });
@@ -107,7 +107,9 @@ it('is used from the sign-in to a mini app by keyboard alone, also while Orvo wo
   pace.speed = 0.1;
   await write('整理下载');
   await press('发送');
-  await button(page, '停止生成').waitFor();
+  await page.getByRole('status', { name: /^生成中/ }).waitFor();
+  // What is on its way stays in the box until it has arrived.
+  await expect.poll(() => page.getByRole('textbox', { name: '消息输入框' }).inputValue()).toBe('');
   await isAt('消息输入框');
   await keyboard.type('图片也要');
   await press('发送（排队）');

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { askSandbox, button, open } from './app';
+import { askSandbox, button, open, untilKept } from './app';
 
 const PHONE = '13900139000';
 
@@ -40,11 +40,10 @@ it('buys credits, keeps what was chosen, and ends the account only when the user
   await button(page, /^音色/).click();
   await button(page, '铃铛，点击试听').click();
   await button(page, '音色，当前铃铛，点击选择并试听').waitFor();
-  // What is chosen shows at once, and is saved right after.
-  await page.waitForTimeout(300);
+  await untilKept(page, 'bell');
   await page.reload();
   await button(page, '音色，当前铃铛，点击选择并试听').waitFor();
-  expect(await sound.getAttribute('aria-checked')).toBe('true');
+  await expect.poll(() => sound.isChecked()).toBe(true);
 
   await button(page, '注销账号').click();
   await button(page, '发送验证码').click();

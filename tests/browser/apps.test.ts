@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, hold, openAtHome, openHistory } from './app';
+import { askSandbox, button, hold, openAtHome, openHistory, untilKept } from './app';
 
 async function home(): Promise<Page> {
   const page = await openAtHome();
@@ -15,8 +15,11 @@ async function leadTo(page: Page, name: string) {
   await button(page, '关闭抽屉').waitFor({ state: 'detached' });
 }
 
-const tiles = async (page: Page) =>
-  (await page.getByRole('region', { name: '收藏应用区' }).getByRole('button').all()).map((tile) => tile.getAttribute('aria-label'));
+const tiles = (page: Page) =>
+  page
+    .getByRole('region', { name: '收藏应用区' })
+    .getByRole('button')
+    .evaluateAll((all) => all.map((tile) => tile.getAttribute('aria-label')));
 
 it('puts an app that is held on the home page, where dragging it opens no history and outlasts the app', async () => {
   const page = await home();
@@ -38,10 +41,10 @@ it('puts an app that is held on the home page, where dragging it opens no histor
   await touch('touchEnd');
   const swapped = ['打开应用 灯笼库存', '打开应用 泡茶计时'];
   await button(page, '编辑应用 泡茶计时').press('Escape');
-  await expect.poll(async () => Promise.all(await tiles(page))).toEqual(swapped);
+  await expect.poll(() => tiles(page)).toEqual(swapped);
+  await untilKept(page, '{"tea-timer":1,"lantern-stock":0}');
   await page.reload();
-  await button(page, '打开应用 泡茶计时').waitFor();
-  expect(await Promise.all(await tiles(page))).toEqual(swapped);
+  await expect.poll(() => tiles(page)).toEqual(swapped);
   expect(await button(page, '关闭抽屉').count()).toBe(0);
 });
 
@@ -62,7 +65,7 @@ it('shows what the last search has found, and installs it; no stranger hears who
   await search.press('Enter');
   await button(page, '安装 Word Garden').click();
   await button(page, '安装中 Word Garden').waitFor();
-  await button(page, '打开 Word Garden').waitFor({ timeout: 15_000 });
+  await button(page, '打开 Word Garden').waitFor();
   expect(await page.getByText('Sea charts').count()).toBe(0);
 
   const icons = (await (await askSandbox('GET', 'requests?path=icons')).json()) as readonly {

@@ -28,7 +28,6 @@ it('talks to a cloud: what is answered is gone from the field, what is not writt
   await button(page, '新建云聊天').click();
   await field.fill('灯笼几时开始做');
   await button(page, '发送').click();
-  await button(page, '取消生成').waitFor();
   await page.getByText('关于「灯笼几时开始做」').waitFor();
   await expect.poll(() => field.inputValue()).toBe('');
   await button(page, '新建云聊天').click();

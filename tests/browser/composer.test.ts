@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { untilKept } from './app';
 import { createGallery } from './gallery';
 
 const { open } = createGallery();
@@ -12,7 +13,7 @@ it('has text and cursor back after a reload, and keeps two drafts apart', async 
   await inputOf(page).pressSequentially('整理 the folder');
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('ArrowLeft');
-  await page.waitForTimeout(600);
+  await untilKept(page, '"start":11');
   await page.reload();
   await expect.poll(() => shown(page)).toContain('整理 the folder');
   await inputOf(page).focus();
@@ -79,7 +80,7 @@ it('takes Chinese from an input method, a paste, and a key in the middle of a lo
 it('says that a draft cannot be read, and does not write over it before something new is written', async () => {
   const { page } = await open('composer');
   await inputOf(page).pressSequentially('precious');
-  await page.waitForTimeout(600);
+  await untilKept(page, 'precious');
   await page.getByText('leave').click();
   const damage = 'healthy = IDBObjectStore.prototype.get; IDBObjectStore.prototype.get = () => { throw Error("damaged"); }';
   await page.evaluate(damage);
@@ -95,8 +96,11 @@ it('says that a draft cannot be read, and does not write over it before somethin
 it('shows at once that it sends, and keeps the text when the screen refuses it', async () => {
   const { page } = await open('composer');
   await inputOf(page).pressSequentially('please fail');
-  await page.getByRole('button', { name: '发送', exact: true }).click();
-  expect(await page.getByRole('button', { name: '发送', exact: true }).getAttribute('aria-busy')).toBe('true');
+  const isBusy = await page.getByRole('button', { name: '发送', exact: true }).evaluate((button: HTMLElement) => {
+    button.click();
+    return new Promise(requestAnimationFrame).then(() => button.ariaBusy);
+  });
+  expect(isBusy).toBe('true');
   await page.getByText('工作区已变化，草稿已保留').waitFor();
   expect((await shown(page))[0]).toBe('please fail');
   for (let key = 0; key < 4; key++) await page.keyboard.press('Backspace');

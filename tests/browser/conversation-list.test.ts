@@ -4,6 +4,10 @@ import { buildScript } from '../conversation/build-script';
 import type { ConversationPage } from '../conversation/page';
 
 declare const conversation: ConversationPage;
+declare global {
+  // What grows while the reader scrolls.
+  var answer: Promise<void>;
+}
 
 const TEXT = '#root [dir=auto]';
 const HEADLINE = '#root [aria-expanded]';
@@ -54,7 +58,7 @@ it('leaves the reader in peace, and never loses the newest end', async () => {
         conversation.prepare(count, 0);
         conversation.open(false);
       }, rows);
-      await page.waitForTimeout(500);
+      await page.evaluate(() => conversation.rest());
       return page;
     };
     const short = await open(3);
@@ -78,16 +82,17 @@ it('leaves the reader in peace, and never loses the newest end', async () => {
     await during(page, tap, { ms: 900 });
     expect((await during(page, () => conversation.append(3))).end).toBeLessThan(1);
 
-    await page.evaluate(() => void conversation.stream(9000, 100, 30));
-    await page.waitForTimeout(600);
+    await page.evaluate(() => {
+      globalThis.answer = conversation.stream(3000, 30, 30);
+    });
     await page.mouse.move(200, 400);
     await page.mouse.wheel(0, -400);
-    await page.waitForTimeout(300);
-    const growing = await during(page, () => undefined, { ms: 1500 });
+    await page.evaluate(() => conversation.rest());
+    const growing = await during(page, () => answer.then(() => conversation.stream(6000, 60, 30)));
     expect(growing.end).toBeGreaterThan(500);
     const shifts = [growing.text];
     await page.mouse.wheel(0, -1500);
-    await page.waitForTimeout(400);
+    await page.evaluate(() => conversation.rest());
     for (const change of [() => conversation.append(5), () => conversation.prepend(50), () => conversation.enlargeAbove()]) {
       shifts.push((await during(page, change)).text);
     }

@@ -14,8 +14,10 @@ it('sends, follows the answer, takes back what waits, and stops; markup in a mes
 
   // The answer repeats the first letters of an English prompt.
   const hostile = '<img src=x onerror=a()>';
+  world.pace.speed = 0;
   await send(hostile);
   await running.waitFor();
+  world.pace.speed = 10;
   await page.getByText(`Done: “${hostile}”`).waitFor();
   await running.waitFor({ state: 'detached' });
   expect(await page.locator('img[src="x"]').count()).toBe(0);
@@ -24,6 +26,7 @@ it('sends, follows the answer, takes back what waits, and stops; markup in a mes
   world.pace.speed = 0.1;
   await send('一起查一下');
   await page.getByText('资料员').waitFor();
+  world.pace.speed = 0;
   await send('这句不算');
   await page.getByRole('button', { name: '请求电脑撤回', exact: true }).click();
   await page.getByRole('button', { name: '确认请求电脑撤回' }).click();
@@ -35,4 +38,4 @@ it('sends, follows the answer, takes back what waits, and stops; markup in a mes
   await page.getByRole('button', { name: '停止生成', exact: true }).click();
   await running.waitFor({ state: 'detached' });
   expect(await page.getByText('两边都有结果了').count()).toBe(0);
-}, 90_000);
+});

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { button, here, openAtHome, openHistory, openProfile } from './app';
 
-it('does the main things where computers and services say in their own way what is left open', { timeout: 90_000 }, async () => {
+it('does the main things where computers and services say in their own way what is left open', async () => {
   vi.stubEnv('SANDBOX_DIALECT', 'second');
   onTestFinished(() => void vi.unstubAllEnvs());
   const page = await openAtHome();

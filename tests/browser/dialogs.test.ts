@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { here, inFocus, openAtHome, tabTo } from './app';
 
-it('has everything answered that an assistant may ask, by thumb and by keyboard', { timeout: 90_000 }, async () => {
+it('has everything answered that an assistant may ask, by thumb and by keyboard', async () => {
   const page = await openAtHome();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   const composer = page.getByLabel('消息输入框');
@@ -74,15 +74,14 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   expect(await page.getByRole('alertdialog').locator('svg rect').count()).toBe(0);
   await press('跳过');
 
-  // Answers itself after five seconds.
-  await asks('5 秒后自动继续，要改吗？');
-  await page.getByText('问完了，谢谢！').waitFor({ timeout: 20_000 });
+  // The last one answers itself after five seconds.
+  await page.getByText('问完了，谢谢！').waitFor();
   await expect.poll(() => page.getByRole('alertdialog').count()).toBe(0);
   for (const row of ['已允许 bash', '已允许 deploy', '已回答 · next', '已回答 · 春天']) await page.getByText(row).last().waitFor();
 
   // The focus goes back to where it was.
   const { pace } = here().world;
-  pace.speed = 0.1;
+  pace.speed = 0;
   await composer.last().fill('删除缓存');
   await page.getByRole('button', { name: /^发送/ }).last().click();
   await expect.poll(() => composer.last().inputValue()).toBe('');

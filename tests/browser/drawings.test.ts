@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { drawingPage } from '../../src/platform/drawings/page';
-import { button, open, openHistory, signIn } from './app';
+import { button, here, open, openHistory, placeOf, signIn } from './app';
 
 it('draws them without a word to anybody, and moves nobody who reads further up', async () => {
   const page = await open();
@@ -15,17 +15,16 @@ it('draws them without a word to anybody, and moves nobody who reads further up'
   await openHistory(page);
   await page.getByText('结账按钮被键盘挡住').first().click();
   await page.getByRole('textbox', { name: '消息输入框' }).fill('讲讲公式和流程图');
+  const { pace } = here().world;
+  pace.speed = 0.2;
   await button(page, '发送').click();
   await page.getByText('排队的人数').waitFor();
+  pace.speed = 0;
   await page.mouse.move(195, 400);
   const read = page.getByText('核心改动只有几行');
-  // The page may still be on its way to the newest end.
-  while (((await read.boundingBox())?.y ?? 0) < 200) {
-    await page.mouse.wheel(0, -150);
-    await page.waitForTimeout(100);
-  }
-  await page.waitForTimeout(300);
+  for (let place = 0; place < 200; place = await placeOf(read)) await page.mouse.wheel(0, -150);
   const place = (await read.boundingBox())?.y;
+  pace.speed = 1;
   const places = new Set<number | undefined>();
   while (await button(page, '停止生成').isVisible()) places.add((await read.boundingBox())?.y);
   expect([...places]).toEqual([place]);

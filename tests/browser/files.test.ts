@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, hold, openAtHome, openHistory } from './app';
+import { askSandbox, button, hold, openAtHome, openHistory, untilKept } from './app';
 
 /** One dot. */
 const photo = (name: string) => ({
@@ -47,8 +47,7 @@ it('shows, enlarges and saves what an answer draws, also after a start that find
   await page.getByText('已保存到相册').waitFor();
   await button(page, '好').click();
   await page.getByText('还没有画：此会话没有对应记录，点击重试').waitFor();
-  // What the phone has kept stands there at once.
-  await page.waitForTimeout(1000);
+  await untilKept(page, '每周销量');
   await askSandbox('POST', 'faults', { path: '/mobile/devices', delayMs: 1000 });
   await page.reload();
   await chart.waitFor();

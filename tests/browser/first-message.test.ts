@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, openAtHome, openHistory, openProfile, setOffline } from './app';
+import { askSandbox, here, openAtHome, openHistory, openProfile, setOffline } from './app';
 
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
@@ -11,6 +11,9 @@ async function arrive() {
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   return page;
 }
+
+/** The computer hears of the new session only when that is called. */
+const holdSession = () => here().world.faults.add({ method: 'POST', path: '/agent/sessions', times: 1, held: true });
 
 /** How often a prompt has reached the computer, by whatever road, and under how many ids. */
 async function arrivals(text: string) {
@@ -41,12 +44,13 @@ it('takes an idea to the computer in a new session, and is ready for the next', 
 
 it('becomes a session without touching the page in front, and is behind it', async () => {
   const page = await arrive();
-  await askSandbox('POST', 'faults', { method: 'POST', path: '/agent/sessions', times: 1, delayMs: 1500 });
+  const letGo = holdSession();
   await input(page).pressSequentially('写一首灯笼的诗');
   await send(page).click();
   await page.waitForURL(/__pending__/);
   await openProfile(page);
   await page.waitForURL(/profile/);
+  letGo();
   await expect.poll(async () => (await arrivals('写一首灯笼的诗')).prompts).toBe(1);
   expect(new URL(page.url()).search).toBe('');
   await page.goBack();
@@ -56,11 +60,12 @@ it('becomes a session without touching the page in front, and is behind it', asy
 
 it('becomes a session behind the history that was opened meanwhile', async () => {
   const page = await arrive();
-  await askSandbox('POST', 'faults', { method: 'POST', path: '/agent/sessions', times: 1, delayMs: 1000 });
+  const letGo = holdSession();
   await input(page).pressSequentially('写一首船的诗');
   await send(page).click();
   await page.getByRole('button', { name: '返回', exact: true }).waitFor();
   await openHistory(page);
+  letGo();
   await page.waitForURL(/conversation\/ses/);
   // Longer than it takes to slide out.
   await page.waitForTimeout(500);
@@ -101,6 +106,6 @@ it('never sends twice what may have arrived', async () => {
   await askSandbox('POST', 'faults', { method: 'POST', path: '/prompt', times: 1, silent: true });
   await input(page).pressSequentially('只说一遍');
   await send(page).click();
-  await page.waitForURL(/conversation\/ses/, { timeout: 20_000 });
+  await page.waitForURL(/conversation\/ses/);
   expect(await arrivals('只说一遍')).toEqual({ prompts: 1, ids: 1 });
 });

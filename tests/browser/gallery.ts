@@ -1,5 +1,6 @@
 import { chromium, type CDPSession, type Page } from 'playwright-core';
 import { afterAll, beforeAll, inject } from 'vitest';
+import { beSlow } from './app';
 import { serveGallery } from './serve-gallery';
 
 /** The gallery's specimens as pages, for one file of tests. */
@@ -13,6 +14,7 @@ export function createGallery(mode: 'development' | 'production' = 'development'
     const browser = await chromium.connect(inject('browser'));
     page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
     devtools = await page.context().newCDPSession(page);
+    await beSlow(devtools);
   });
   afterAll(async () => {
     await page.close();

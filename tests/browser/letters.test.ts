@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { withPerson } from '../../sandbox/people/post';
 import { mara, xiaohe, zhou } from '../../sandbox/people/who';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
-import { askSandbox, button, here, open, openAtHome, openBrowser, signIn } from './app';
+import { askSandbox, button, here, open, openAtHome, openBrowser, signIn, untilKept } from './app';
 
 async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
   const page = await open();
@@ -16,7 +16,7 @@ async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
 const field = (page: Page) => page.getByRole('textbox', { name: '发送消息…' });
 const press = (id: string) => askSandbox('POST', `switches/${id}`);
 
-it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async () => {
+it('is one conversation, whichever computer sleeps', async () => {
   const page = await openTalks();
   const line = (words: string) => page.getByRole('button', { name: new RegExp(`^老周（木工），${words}`) });
   const said = (text: string) => page.getByText(text, { exact: true }).last();
@@ -27,7 +27,7 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   await field(page).fill('还没写完');
   await button(page, '返回').click();
   await line('').click();
-  expect(await field(page).inputValue()).toBe('还没写完');
+  await expect.poll(() => field(page).inputValue()).toBe('还没写完');
 
   await press('pc-studio-awake');
   await page.getByText('电脑未连接，连接后显示更多消息').waitFor();
@@ -55,6 +55,7 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   await button(page, '返回').click();
   await line('[^，]*，[^，]*$').click();
   await field(page).fill('给下次打开的');
+  await untilKept(page, '给下次打开的');
   await page.reload();
   await expect.poll(() => field(page).inputValue()).toBe('给下次打开的');
 
@@ -64,7 +65,7 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   await page.getByRole('textbox', { name: '手机号' }).waitFor();
 });
 
-it('has each word once on both phones, whichever of the two computers sleeps', { timeout: 90_000 }, async () => {
+it('has each word once on both phones, whichever of the two computers sleeps', async () => {
   const hers = await openTalks();
   await hers.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
   const maras = await openBrowser();
@@ -158,7 +159,7 @@ it('tells a friend that a computer is theirs until they have heard it', async ()
   end();
   const heard = () =>
     society.post.messages(mara, withPerson(xiaohe), {}).items.filter(({ text }) => text?.includes('"req-unheard","state":"approved"'));
-  await expect.poll(() => heard().length, { timeout: 9000 }).toBe(1);
+  await expect.poll(() => heard().length).toBe(1);
   await page.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
   await page.getByText('已同意并完成设备共享').waitFor();
 });

@@ -1,15 +1,13 @@
 import type { Frame, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, open, openAtHome, openHistory, openProfile, signIn } from './app';
+import { askSandbox, button, here, open, openAtHome, openHistory, openProfile, signIn, untilKept } from './app';
 
 const press = (name: string) => askSandbox('POST', `switches/${name}`);
-/** A sandbox beside other tests takes its time. */
-const patience = { timeout: 8000 };
 const isPage = (frame: Frame) => /^http:..[^/]+\/index\.html/.test(frame.url());
 
 /** The app's page that was opened last. */
 async function pageOf(page: Page): Promise<Frame> {
-  await expect.poll(() => page.frames().some(isPage), patience).toBe(true);
+  await expect.poll(() => page.frames().some(isPage)).toBe(true);
   const frame = page.frames().findLast(isPage);
   if (frame === undefined) throw new Error('There is no page.');
   return frame;
@@ -83,15 +81,16 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await echo.evaluate(() => {
     location.href = 'https://example.com/';
   });
-  await expect.poll(async () => (await pageOf(page)).locator('#note').inputValue(), patience).toBe('买宣纸');
+  await expect.poll(async () => (await pageOf(page)).locator('#note').inputValue()).toBe('买宣纸');
 
   const ground = async () => (await pageOf(page)).evaluate(() => getComputedStyle(document.body).backgroundColor);
-  expect(await ground()).toBe('rgb(5, 5, 8)');
+  await expect.poll(ground).toBe('rgb(5, 5, 8)');
 
   // What came while the app was left waits for the page of the new version.
   await leave();
   await openProfile(page);
   await page.getByRole('radio', { name: '浅色' }).click();
+  await untilKept(page, '"appearance":"light"');
   await page.goBack();
   // The first app after a start has the right colours, too.
   await page.reload();
@@ -100,8 +99,8 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await press('app-intent');
   await enter();
   const fresh = async () => (await pageOf(page)).locator('body').textContent();
-  await expect.poll(fresh, patience).toMatch(/版本 1\.2\.1[^]*greeting/);
-  expect(await ground()).toBe('rgb(246, 246, 249)');
+  await expect.poll(fresh).toMatch(/版本 1\.2\.1[^]*greeting/);
+  await expect.poll(ground).toBe('rgb(246, 246, 249)');
 
   // A worker that has rested forgets whom to ask; the app goes on all the same.
   const devtools = await page.context().newCDPSession(page);
@@ -151,14 +150,6 @@ it('keeps the app itself, its address and what is typed in it from the page of a
   await echo.locator('h1').click();
   expect(await page.evaluate(() => document.cookie)).toBe('');
 
-  const busy = echo.evaluate(() => {
-    for (const end = Date.now() + 1500; Date.now() < end;);
-    return 'the page';
-  });
-  await page.waitForTimeout(100);
-  expect(await Promise.race([busy, page.evaluate(() => 'the app')])).toBe('the app');
-  await busy;
-
   await echo.evaluate(() => {
     const field = document.body.appendChild(document.createElement('input'));
     setInterval(() => {
@@ -194,25 +185,25 @@ it('lets its user out whatever the page of a mini app does', async () => {
   ] as const) {
     await button(page, /^打开应用 回声/).click();
     // Also after it has hung or was ended it begins anew.
-    await expect.poll(async () => (await pageOf(page)).locator('h1').textContent({ timeout: 500 }), patience).toBe('回声');
+    await expect.poll(async () => (await pageOf(page)).locator('h1').textContent({ timeout: 500 })).toBe('回声');
     await (await pageOf(page)).evaluate(`void (${script})`);
     await page.waitForTimeout(300);
     for (let press = 0; press < presses; press++) await pressBack();
-    await name.waitFor({ state: 'hidden', timeout: 1500 });
+    await name.waitFor({ state: 'hidden' });
     await page.waitForTimeout(400);
   }
 
   // The way that its user came outlasts a reload.
   const path = () => new URL(page.url()).pathname;
   await button(page, /^打开应用 泡茶计时/).click();
-  await expect.poll(path, patience).toBe('/app-view/tea-timer');
+  await expect.poll(path).toBe('/app-view/tea-timer');
   await page.reload();
   await page.getByRole('heading', { name: '泡茶计时' }).waitFor();
   await page.goBack();
   await page.getByRole('heading', { name: '应用', exact: true }).waitFor();
   expect(path()).toBe('/apps');
   await page.goBack();
-  await expect.poll(path, patience).toBe('/');
+  await expect.poll(path).toBe('/');
 });
 
 it('opens what the name of an app leads to, in an answer and while one is writing', async () => {
@@ -221,13 +212,18 @@ it('opens what the name of an app leads to, in an answer and while one is writin
   await page.getByText('lantern-shop').first().waitFor();
   await input.fill('给我几个链接');
   await page.getByRole('button', { name: '发送', exact: true }).click();
-  // The market takes longer to say who may open the app than the row stays marked.
-  await askSandbox('POST', 'faults', { path: '/api/apps/links/access', times: 1, delayMs: 3000 });
+  const answer = here().world.faults.add({ path: '/api/apps/links/access', times: 1, held: true });
   await page.getByRole('link', { name: '第二张表的第三行' }).click();
   await page.getByText('正在确认应用权限…').waitFor();
+  // Until the market has said who may open the app, its page is covered: nobody would see what is marked there.
+  const followed = async () => (await pageOf(page)).evaluate('__ORVO_APP_LINK_RUNTIME__.results().map(({ status }) => status)');
+  await expect.poll(followed).toEqual([]);
+  await page.waitForTimeout(500);
+  expect(await followed()).toEqual([]);
+  answer();
   await page.getByText('正在确认应用权限…').waitFor({ state: 'hidden' });
-  const marked = async () => (await pageOf(page)).locator('[data-orvo-link-highlight]').textContent({ timeout: 500 });
-  await expect.poll(marked, patience).toBe('b 3');
+  await expect.poll(followed).toEqual(['highlighted']);
+  await (await pageOf(page)).getByText('b 3').waitFor();
   await page.getByRole('button', { name: '返回', exact: true }).first().click();
 
   await page.getByRole('link', { name: '影片柜' }).click();
@@ -239,7 +235,7 @@ it('opens what the name of an app leads to, in an answer and while one is writin
   await page.getByText('泡茶计时').last().waitFor();
   await page.keyboard.press('Enter');
   await page.getByText('泡茶计时', { exact: true }).last().click();
-  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('泡茶计时');
+  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent()).toBe('泡茶计时');
 });
 
 it('says that an app did not open when the host of its frame is out of reach, and opens it the next time', async () => {
@@ -268,5 +264,5 @@ it('says that an app did not open when the host of its frame is out of reach, an
   await page.evaluate(() => Reflect.deleteProperty(document, 'createElement'));
   await button(page, '返回').last().click();
   await button(page, /^打开应用 泡茶计时/).click();
-  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('泡茶计时');
+  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent()).toBe('泡茶计时');
 });

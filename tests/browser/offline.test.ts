@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { open, openHistory, signIn } from './app';
+import { open, openHistory, signIn, untilKept } from './app';
 
 it('shows after a reload without a network what was there before', async () => {
   const page = await open();
@@ -10,8 +10,8 @@ it('shows after a reload without a network what was there before', async () => {
   await page.getByText('整理下载文件夹').click();
   const prompt = page.getByText('下载文件夹乱成一团，帮我整理一下。');
   await prompt.waitFor();
-  // It is shown before it is kept.
-  await page.waitForTimeout(1500);
+  await untilKept(page, '下载文件夹乱成一团');
+  await untilKept(page, '泡茶计时');
 
   await page.route(
     (url) => url.origin !== origin,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, open, openAtHome, openProfile } from './app';
+import { here, open, openAtHome, openProfile, untilKept } from './app';
 
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
@@ -40,6 +40,7 @@ it('begins in the theme that was chosen, not in another one first', async () => 
   const page = await openAtHome();
   await openProfile(page);
   await page.getByRole('radio', { name: '浅色' }).click();
+  await untilKept(page, '"appearance":"light"');
   const watch = `colors = new Set(); (function look() {
     const title = document.querySelector('#root h1');
     if (title) colors.add(getComputedStyle(title).color);
@@ -105,10 +106,9 @@ it('says that saved data cannot be read, and goes on when it can', async () => {
   await page.reload();
   const readAgain = page.getByRole('button', { name: '重新读取本地数据' });
   await readAgain.waitFor();
-  // The app tries again by itself for a while.
+  // The app tries again by itself for a while, and may just do so.
   await page.waitForTimeout(2000);
-  await page.evaluate('IDBFactory.prototype.open = healthy');
-  await readAgain.click();
+  await page.evaluate(`IDBFactory.prototype.open = healthy; document.querySelector('[aria-label="重新读取本地数据"]').click()`);
   await page.getByText('手机是壳，电脑是脑').waitFor();
   expect(await readAgain.count()).toBe(0);
 });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, open, openProfile, signIn } from './app';
+import { askSandbox, button, here, kept, open, openProfile, signIn, untilKept } from './app';
 
 const SECRET = 'hh-the-users-own-secret';
 
@@ -12,27 +12,6 @@ async function atHome(computer = /晓禾的工作电脑/): Promise<Page> {
   return page;
 }
 
-/** Everything that the browser keeps of the app, as text. */
-const kept = (page: Page) =>
-  page.evaluate(async () => {
-    const done = <Result>(request: IDBRequest<Result>) =>
-      new Promise<Result>((resolve, reject) => {
-        request.onsuccess = () => {
-          resolve(request.result);
-        };
-        request.onerror = () => {
-          reject(request.error ?? new Error('unreadable'));
-        };
-      });
-    const found: unknown[] = [localStorage, sessionStorage].map((storage) => Object.entries(storage));
-    for (const { name = '' } of await indexedDB.databases()) {
-      const database = await done(indexedDB.open(name));
-      for (const store of database.objectStoreNames) found.push(await done(database.transaction(store).objectStore(store).getAll()));
-      database.close();
-    }
-    return JSON.stringify(found);
-  });
-
 it('brings a key to the computer once, though its answer comes too late, and keeps none of it', async () => {
   const page = await atHome();
   await openProfile(page);
@@ -43,7 +22,7 @@ it('brings a key to the computer once, though its answer comes too late, and kee
   await page.getByText('API Key 不能为空，须为单行且不以 $ 或 ! 开头').waitFor();
 
   // A lost one would not do: on a line that breaks, Chromium itself sends the request again.
-  await askSandbox('POST', 'faults', { path: 'apikey-pool', method: 'POST', times: 1, replyMs: 6000 });
+  await askSandbox('POST', 'faults', { path: 'apikey-pool', method: 'POST', times: 1, silent: true });
   await page.getByRole('textbox', { name: /^标签/ }).fill('备用');
   await key.fill(SECRET);
   await button(page, '添加').click();
@@ -63,10 +42,10 @@ it('waits for a slow gateway, takes one tick at a time, and forgets the gateway 
   await openProfile(page);
   await button(page, '添加自定义提供商').click();
   await page.getByRole('textbox', { name: '名称' }).fill('工作室网关');
-  await page.getByRole('textbox', { name: 'Base URL' }).fill('https://slow.example/v1');
+  await page.getByRole('textbox', { name: 'Base URL' }).fill('https://models.example/v1');
   await page.getByRole('textbox', { name: 'API Key', exact: true }).fill(SECRET);
   // Somebody on the way gives up sooner than the computer.
-  await askSandbox('POST', 'faults', { path: 'providers/custom', method: 'POST', times: 1, instead: { status: 504 } });
+  const letGo = here().world.faults.add({ path: 'providers/custom', method: 'POST', times: 1, held: true, instead: { status: 504 } });
   await button(page, '保存').click();
   await button(page, '正在预览并保存…').waitFor();
   // Whoever closes the form meanwhile and opens it again finds it at work.
@@ -74,7 +53,8 @@ it('waits for a slow gateway, takes one tick at a time, and forgets the gateway 
   await expect.poll(() => button(page, '正在预览并保存…').count()).toBe(0);
   await button(page, '添加自定义提供商').click();
   await button(page, '正在预览并保存…').waitFor();
-  await button(page, '工作室网关').click({ timeout: 12_000 });
+  letGo();
+  await button(page, '工作室网关').click();
   await expect.poll(() => button(page, '添加自定义提供商').getAttribute('aria-expanded')).toBe('false');
 
   const boxes = page.getByRole('checkbox', { name: /，工作室网关/ });
@@ -101,14 +81,14 @@ it('goes on with what it knows on the train, and the bell comes back with its nu
   const place = async () => (await page.getByRole('heading', { name: '新会话' }).boundingBox())?.x;
   const before = await place();
   await askSandbox('POST', 'switches/offline');
-  await expect.poll(() => button(page, /^定时任务，/).count(), { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => button(page, /^定时任务，/).count()).toBe(0);
   expect(await place()).toBe(before);
   await openProfile(page);
   await page.getByText('离线，显示上次读取的模型配置').waitFor();
   await button(page, /^Orvo 云模型，已连接，2 个模型/).waitFor();
   await button(page, '重试连接').click();
   await askSandbox('POST', 'switches/offline');
-  await expect.poll(() => page.getByText('离线，显示上次读取的模型配置').count(), { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => page.getByText('离线，显示上次读取的模型配置').count()).toBe(0);
   await button(page, '返回会话首页').click();
   await button(page, /^定时任务，5 条/).waitFor();
   expect(await place()).toBe(before);
@@ -139,6 +119,7 @@ it('shows developers how the link does once they have knocked, and hands the sam
   expect(told).toMatch(/^构建: .*\n—— 状态快照（/);
   expect(told).toMatch(/—— 最近录制全文\(JSON\) ——\n\{"version":1/);
 
+  await untilKept(page, 'RTT ×5 via');
   await page.reload();
   await page.getByText('实时状态').waitFor();
   // What happened before is still there.

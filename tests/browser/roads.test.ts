@@ -31,7 +31,7 @@ it('talks to the computer over the network at home, and directly from elsewhere'
   await page.getByRole('textbox', { name: '消息输入框' }).fill('再给图例加上海拔');
   await page.getByRole('button', { name: /^发送/ }).click();
   await page.getByText('再给图例加上海拔').last().waitFor();
-  await expect.poll(() => doorsOf('/prompt'), { timeout: 5000 }).toEqual(['channel']);
+  await expect.poll(() => doorsOf('/prompt')).toEqual(['channel']);
 
   await page.goBack();
   await askSandbox('POST', `switches/${COMPUTER}-relay`);

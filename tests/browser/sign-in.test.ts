@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { button, open, openProfile, signIn } from './app';
+import { button, open, openProfile, signIn, untilKept } from './app';
 
 const picker = (page: Page) => page.getByRole('heading', { name: '选择要连接的电脑' });
 
@@ -20,6 +20,7 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
   await page.goto(home);
   await button(page, /晓禾的工作电脑/).click();
   await picker(page).waitFor({ state: 'detached' });
+  await untilKept(page, '"deviceId":"pc-studio"');
   await page.reload();
   await openProfile(page);
   await page.getByText('晓禾的工作电脑').waitFor();

@@ -70,7 +70,7 @@ it('writes down each sentence while the next is spoken, wherever the finger goes
   for (let far = 0; far < 200; far += 20) await touch('touchMove', { x: x + far, y: y - far });
   // The first is refused, and stops no other.
   await page.getByText('语音转写失败').first().waitFor();
-  await expect.poll(written, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(written).toBeGreaterThan(0);
   expect(await page.getByText('松开 结束').isVisible()).toBe(true);
   await touch('touchEnd');
   await button(page, '切换键盘输入').click();

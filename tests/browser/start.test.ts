@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 import { freePort } from '../../scripts/free-port';
 import { button, openBrowser, openHistory, signIn } from './app';
 
-it('opens with npm start, and so do the pages that come later', { timeout: 90_000 }, async () => {
+it('opens with npm start, and so do the pages that come later', async () => {
   const [PORT, SANDBOX_PORT] = [String(await freePort()), String(await freePort())];
   const program = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts'], {
     env: { ...process.env, PORT, SANDBOX_PORT, NODE_ENV: 'development' },

@@ -44,6 +44,9 @@ function Conversation({ plain }: { readonly plain: boolean }) {
 
 let seen: SeenFrames | undefined;
 
+/** What the reader scrolls. */
+const scroller = () => Array.from(document.querySelectorAll('#root *')).find((each) => getComputedStyle(each).overflowY === 'auto');
+
 const conversation = {
   watch(looksAtTexts: boolean): void {
     seen = watchFrames(looksAtTexts);
@@ -96,12 +99,21 @@ const conversation = {
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
   },
+  /** Settles when the list is there and has not moved for some frames: after a wheel, or a start. */
+  async rest(): Promise<void> {
+    let place: number | undefined;
+    for (let frames = 0; frames < 10;) {
+      await new Promise(requestAnimationFrame);
+      const now = scroller()?.scrollTop;
+      frames = now !== undefined && now === place ? frames + 1 : 0;
+      place = now;
+    }
+  },
   /** A row right above the page turns out to be higher than it was. */
   enlargeAbove(): void {
-    const list = Array.from(document.querySelectorAll('#root *')).find(
-      (each) => getComputedStyle(each).overflowY === 'auto',
-    )?.firstElementChild;
-    const row = Array.from(list?.children ?? []).findLast((each) => each.getBoundingClientRect().bottom < 0) as HTMLElement;
+    const row = Array.from(scroller()?.firstElementChild?.children ?? []).findLast(
+      (each) => each.getBoundingClientRect().bottom < 0,
+    ) as HTMLElement;
     row.style.paddingBottom = '300px';
   },
 };

@@ -41,11 +41,13 @@ interface TurnsOptions {
   readonly lastingId?: (streamed: string) => string;
   readonly picture: (name: string) => JsonRecord;
   readonly scriptFor: (prompt: string, session: Session) => readonly Step[];
-  /** How much faster than life. */
+  /** How much faster than life; at 0 everybody stands still. */
   readonly speed: () => number;
 }
 
 const SETTLE_MS = 700;
+/** How often somebody who stands still looks whether it goes on. */
+const LOOK_MS = 20;
 const UNTITLED = '新会话';
 
 /** A few characters at a time, as they arrive from a model. */
@@ -88,8 +90,13 @@ export function createTurns(options: TurnsOptions): Turns {
     if (title === UNTITLED) book.name(sessionId, textOf(items.find(({ message }) => message.role === 'user')).slice(0, 24) || UNTITLED);
   };
 
+  const spend = async (ms: number, signal: AbortSignal) => {
+    while (speed() === 0) await wait(clock, LOOK_MS, signal);
+    await wait(clock, ms / speed(), signal);
+  };
+
   const answerTo = async (pause: Pause, signal: AbortSignal): Promise<unknown> => {
-    if ('ms' in pause) return wait(clock, pause.ms / speed(), signal);
+    if ('ms' in pause) return spend(pause.ms, signal);
     const { request, patience } = pause;
     const giveUp = () => void interactions.answer(request, { answers: [], timedOut: true });
     const cancel = patience === undefined ? undefined : clock.schedule(giveUp, patience);
@@ -221,7 +228,7 @@ export function createTurns(options: TurnsOptions): Turns {
           cutOff(sessionId);
           settle(sessionId, goOn(sessionId));
         };
-        wait(clock, SETTLE_MS / speed(), controller.signal).then(over, () => undefined);
+        spend(SETTLE_MS, controller.signal).then(over, () => undefined);
       }
       return pen.read().stop;
     },
