@@ -32,5 +32,13 @@ export const scenario: Scenario = {
     for (const [difference, [what, how]] of Object.entries(differences))
       say(`${String(heard.get(difference as Difference) ?? 0).padStart(9)}  ${what} ${how}`);
     equal(failed.join(), '');
+    // A difference that no scenario meets proves nothing.
+    if (chosen.length === 0)
+      equal(
+        Object.keys(differences)
+          .filter((difference) => !heard.has(difference as Difference))
+          .join(),
+        '',
+      );
   },
 };

@@ -8,6 +8,7 @@ import { encodeShareRequestCard } from '../../shared/friends/share-card';
 import { deviceKey, personKey } from '../../src/features/friends/model/conversation-key';
 import type { LetterRow } from '../../src/features/friends/model/conversation-rows';
 import { lacksFriendsService, readCards, readLetters } from '../../src/features/friends/read-conversation';
+import { readLetterConversations } from '../../src/features/friends/read-conversations';
 import { createTextSender, type Way } from '../../src/features/friends/send-text';
 import { createShareCeremony } from '../../src/features/friends/share-ceremony';
 import { rememberTry } from '../../src/features/friends/write-once';
@@ -44,7 +45,8 @@ async function meet(world: World, clock: ReturnType<typeof createManualClock>, m
     askBridge,
     senderTo,
     send: (text: string, way: Way = 'letters') => ask(send(text, way, false)),
-    read: async () => (await ask(readLetters({ askBridge, bridgeCommand }, personKey(friend.id), clock.wall()))).rows,
+    conversations: async () => ask(readLetterConversations(bridgeCommand)),
+    read: async (key = personKey(friend.id)) => (await ask(readLetters({ askBridge, bridgeCommand }, key, clock.wall()))).rows,
     cards: async () => readCards(await ask(askAccount((calls) => calls.getCardsWith(friend.id)))),
   };
 }
@@ -89,13 +91,15 @@ export const scenario: Scenario = {
       key: deviceKey(xiaohe.id, xiaohe.computer),
     });
     await maras.ask(instruct('拼一张样片', 'letters', false));
+    const talk = (await maras.conversations()).find(({ device }) => device === xiaohe.computer);
+    ok(textsOf(await maras.read(talk?.key)).includes('拼一张样片'));
     await hers.ask(hers.state().friendCommand('block', { peer: mara.id }));
     const refused = await maras.ask(instruct('再来一张', 'letters', false)).then(
       () => 'taken',
       (error: unknown) => codeOf(error),
     );
     equal(refused, 'friend_unavailable');
-    say('Mara tells its assistant what to do; blocked, she is refused');
+    say('Mara tells its assistant what to do and finds it among her messages; blocked, she is refused');
 
     world.society.ties.unblock(Number(xiaohe.id), Number(mara.id));
     world.society.ties.befriend(Number(xiaohe.id), Number(mara.id));
