@@ -1,4 +1,5 @@
 import { Platform, Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
+import { firstUnits } from '../../../lib/cut-text';
 import { makeStyles } from '../../theme/make-styles';
 
 type TextVariant = 'tiny' | 'caption' | 'line' | 'label' | 'body' | 'reading' | 'title' | 'heading' | 'hero';
@@ -18,6 +19,12 @@ const LARGEST_IN_BARS = 1.5;
 const spokenOnAndroid = ({ role, 'aria-live': live = role === 'alert' ? 'assertive' : undefined }: NativeTextProps) =>
   live !== undefined && live !== 'off' && Platform.OS === 'android' && { accessibilityLiveRegion: live };
 
+/** More letters than any line shows. To measure all of a text that somebody made endless would hold up the page. */
+const LINE = 1000;
+
+const inSight = ({ children, numberOfLines = 0 }: NativeTextProps) =>
+  typeof children === 'string' && numberOfLines > 0 ? firstUnits(children, numberOfLines * LINE) : children;
+
 export function Text({ variant = 'body', tone = 'plain', inBar = false, style, ...rest }: TextProps) {
   const styles = useStyles();
   return (
@@ -26,7 +33,9 @@ export function Text({ variant = 'body', tone = 'plain', inBar = false, style, .
       {...rest}
       {...spokenOnAndroid(rest)}
       style={[styles[variant], styles[tone], style]}
-    />
+    >
+      {inSight(rest)}
+    </NativeText>
   );
 }
 
