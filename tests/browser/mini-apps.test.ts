@@ -179,6 +179,8 @@ it('lets its user out whatever the page of a mini app does', async () => {
   for (const [script, presses] of [
     [flood, 1],
     [flood.replace('parent', 'top'), 1],
+    // The frame around it passes on what it says, and takes orders from it.
+    [`parent.eval(${JSON.stringify(flood.replace('"x".repeat(100000)', '{ site: "page", text: "x".repeat(100000) }'))})`, 1],
     ['setTimeout(() => { for (;;); })', 1],
     // It says each time that it has gone back.
     ['__ORVO_HANDLE_BACK__ = () => true', 4],

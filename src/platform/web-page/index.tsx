@@ -45,7 +45,7 @@ export const WebPage: Page = ({ origin, path, plays = false, selectionMenu, onPa
       onRenderProcessGone={mountAnew}
       onMessage={({ nativeEvent: { url, data } }) => {
         // Timers rest while the app is away, and so does whoever might want to leave the page.
-        if (appState.current() === 'active' && !mayGoOn()) onFailure(undefined, PAGE_FLOOD);
+        if (appState.current() === 'active' && !mayGoOn(data.length)) onFailure(undefined, PAGE_FLOOD);
         else if (isOwn(url)) onMessage(data);
       }}
       onError={({ nativeEvent: { url, code, description } }) => {

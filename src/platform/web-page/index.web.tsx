@@ -1,14 +1,10 @@
 // In the browser the page stands in a frame of its own site, within the loader of public/~site.
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { fieldsOf, textOr } from '../../../lib/json';
 import { clock } from '../clock';
 import { showPage } from '../sites/frames.web';
-import { PAGE_FLOOD } from './intake';
+import { createIntake, PAGE_FLOOD } from './intake';
 import type { WebPage as Page } from './port';
-
-interface Told {
-  readonly site?: unknown;
-  readonly text?: unknown;
-}
 
 /** A loader speaks as soon as it is there. */
 const SILENCE_MS = 500;
@@ -16,9 +12,11 @@ const SILENCE_MS = 500;
 /** Within a second. A page has nobody to talk to there. */
 const MOST_STRAYS = 64;
 
-function isWithin(source: MessageEventSource | null, { contentWindow }: HTMLIFrameElement): boolean {
-  let place = source as Window | null;
-  while (place !== null && place !== contentWindow && place !== place.parent) place = place.parent;
+/** Whether a page has posted this, or a frame of its own. One that has gone since has left its origin only. */
+function isFrom(site: string, { contentWindow }: HTMLIFrameElement, { source, origin }: MessageEvent): boolean {
+  if (source === null) return origin === site;
+  let place = source as Window;
+  while (place !== contentWindow && place !== place.parent) place = place.parent;
   return place === contentWindow;
 }
 
@@ -50,6 +48,7 @@ function useThief(place: RefObject<HTMLElement | null>, isInFront: boolean): boo
 export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, onPage, onMessage, onFailure }) => {
   const place = useRef<HTMLDivElement>(null);
   const isThief = useThief(place, isInFront);
+  const [mayGoOn] = useState(() => createIntake(clock));
   const nameNow = useEffectEvent(() => name);
   const tellPage = useEffectEvent(onPage);
   const tellMessage = useEffectEvent(onMessage);
@@ -61,10 +60,10 @@ export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, on
     let isThere = false;
     let stopWaiting = () => undefined as void;
     let strays = 0;
-    const hear = (event: MessageEvent<Told | null>) => {
+    const hear = (event: MessageEvent<unknown>) => {
       // What is posted past the loader is nobody's to read, and may take long to unpack.
       if (event.source !== frame.contentWindow) {
-        if (!isWithin(event.source, frame)) return;
+        if (!isFrom(origin, frame, event)) return;
         if (strays++ === 0)
           clock.schedule(() => {
             strays = 0;
@@ -73,12 +72,17 @@ export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, on
         return;
       }
       isThere = true;
-      const { data } = event;
-      if (data?.site === 'flood') tellFailure(undefined, PAGE_FLOOD);
-      if (data?.site !== 'page' || typeof data.text !== 'string') return;
+      const { site, text, ...more } = fieldsOf(event.data);
+      const words = textOr(text, '');
+      // A page can speak in its loader's name, which then keeps nothing back.
+      if (site === 'flood' || Object.keys(more).length > 0 || !mayGoOn(words.length)) {
+        tellFailure(undefined, PAGE_FLOOD);
+        return;
+      }
+      if (site !== 'page') return;
       // The loader keeps what comes faster than it is heard.
       frame.contentWindow?.postMessage({ heard: 1 }, origin);
-      tellMessage(data.text);
+      tellMessage(words);
     };
     addEventListener('message', hear);
     // Where the loader did not come, for want of a network, the browser has loaded a page of its own.
@@ -98,6 +102,6 @@ export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, on
       tellPage(null);
       frame.remove();
     };
-  }, [isThief, origin, path, plays]);
+  }, [isThief, mayGoOn, origin, path, plays]);
   return <div ref={place} style={{ flex: 1, display: 'flex' }} />;
 };

@@ -11,7 +11,7 @@ it('lets a page say as much as it likes, until everything else has to wait for i
       return () => undefined;
     },
   });
-  const say = (times: number) => Array.from({ length: times }, mayGoOn).every(Boolean);
+  const say = (times: number, length = 100) => Array.from({ length: times }, () => mayGoOn(length)).every(Boolean);
   expect(say(10_000)).toBe(true);
   now += 101;
   expect(say(1)).toBe(false);
@@ -20,4 +20,8 @@ it('lets a page say as much as it likes, until everything else has to wait for i
   expect(say(1)).toBe(true);
   now += 1000;
   expect(say(64)).toBe(true);
+  turn();
+  expect(say(1, 100_000_000)).toBe(true);
+  now += 101;
+  expect(say(1, 100_000_000)).toBe(false);
 });
