@@ -5,6 +5,7 @@
 //     └──it refuses, or the share is not there──▶ gone
 //
 // Meanwhile nobody is asked to answer the request: who refused it would be lying.
+import { codedError } from '../../../lib/coded-error';
 import { createListeners } from '../../../lib/listeners';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
@@ -133,21 +134,24 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
 
   return {
     async openComputer({ id, person, phone, password, request }) {
-      const owner = ownerNow();
-      const me = await readMe();
+      const job = startOwnerJob(core);
+      if (job === null) throw codedError('not_logged_in');
+      const { owner, take } = job;
+      const me = take(await readMe());
       const before = sharesInForce(me, clock.wall());
+      const openedNow = async () => openedSince(before, take(await readMe()), clock.wall());
       const open = () =>
         writeOrFind({
           async write() {
             await ask.letters.askBridge('chat/share/client/finish', { id, method: 'password', phone, password });
-            return openedSince(before, await readMe().catch(() => me), clock.wall());
+            return openedNow().catch(() => []);
           },
           async find() {
-            const opened = openedSince(before, await readMe(), clock.wall());
+            const opened = await openedNow();
             return opened.length === 0 ? undefined : opened;
           },
         });
-      if (request === undefined || owner === null) return open();
+      if (request === undefined) return open();
 
       const computers = computersOf(me, clock.wall()).flatMap(({ deviceId, local }) => (local ? [deviceId] : []));
       const grant = { request, person, key: makeKey('mob-res', platform), computers, before };

@@ -9,6 +9,7 @@ import { newPhone, startPhone } from '../../whole-phone';
 import { people, type Day, type Person } from './day';
 import { firstMessages } from './first-messages';
 import { appData, favourites, files } from './keeping';
+import { sharing } from './sharing';
 import { createWeakStorage, onTheWay } from './troubles';
 import { writing } from './writing';
 
@@ -75,7 +76,7 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
     if (state().selectedDeviceId === null) await phone.finish(state().connectToDevice(computer));
   };
 
-  const uses = [writing, firstMessages, favourites, appData, files].map((use) => use(day));
+  const uses = [writing, sharing, firstMessages, favourites, appData, files].map((use) => use(day));
   const acts: readonly (readonly [string, () => unknown])[] = [
     // As often as all that goes wrong.
     ...[...uses, ...uses].flatMap((use) => Object.entries(use.acts)),
