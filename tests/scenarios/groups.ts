@@ -15,12 +15,13 @@ async function meet(world: World, clock: ManualClock, person: keyof typeof phone
   const { state, answer: wait } = startPhone(world, clock);
   await wait(state().loginToAccount(phones[person], 'Orvo2027'));
   const { askAccount: ask, writeAccount: write } = state();
+  const writer = { ask, write, me, isHere: () => state().accountUser?.id === me };
   return {
     wait,
     lists: () => wait(readGroupLists(ask)),
-    create: createGroupMaker({ ask, write, me }),
+    create: createGroupMaker(writer),
     open(id: string) {
-      const send = createGroupSender({ ask, write, me }, id, rememberTry());
+      const send = createGroupSender(writer, id, rememberTry());
       let talk: GroupTalk | null = null;
       return {
         async read() {

@@ -37,6 +37,7 @@ async function meet(world: World, clock: ReturnType<typeof createManualClock>, m
       readCards: async () => [],
       makeKey: () => `${me.id}-${++keys}`,
       lastTry: rememberTry(),
+      isHere: () => true,
     });
   const send = senderTo({ kind: 'person', person: friend.id });
   return {

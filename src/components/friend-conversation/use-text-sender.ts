@@ -12,6 +12,7 @@ export function useTextSender(to: ConversationWith, lastTry: LastTry) {
   const { store } = useCore();
   const [send] = useState(() => {
     const now = store.getState;
+    const me = now().accountUser?.id;
     return createTextSender({
       to,
       askBridge: (...question) => now().askBridge(...question),
@@ -21,6 +22,7 @@ export function useTextSender(to: ConversationWith, lastTry: LastTry) {
         (await now().askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
       makeKey: () => makeKey('mob', { clock, random }),
       lastTry,
+      isHere: () => now().accountUser?.id === me,
     });
   });
   return send;

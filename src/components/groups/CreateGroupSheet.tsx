@@ -13,7 +13,6 @@ import { ListNote } from '../friends/ListNote';
 import { useFriendList } from '../friends/use-friend-list';
 import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
-import { useOrvoStore } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
@@ -24,6 +23,7 @@ import { TextField } from '../ui/TextField';
 import { TickBox } from '../ui/TickBox';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { createTexts as texts } from './texts';
+import { useGroupWriter } from './use-group-writer';
 
 interface CreateGroupSheetProps {
   /** Those that there are already. */
@@ -37,10 +37,8 @@ const nameOf = ({ remark, nickname, orvoId, userId }: Friend) => personName(rema
 export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupSheetProps) {
   const styles = useStyles();
   const dock = useKeyboardDock(0);
-  const ask = useOrvoStore((state) => state.askAccount);
-  const write = useOrvoStore((state) => state.writeAccount);
-  const me = useOrvoStore((state) => state.accountUser?.id ?? '');
-  const [make] = useState(() => createGroupMaker({ ask, write, me }));
+  const writer = useGroupWriter();
+  const [make] = useState(() => createGroupMaker(writer));
   const isRoomy = useIsRoomy();
   const friends = useFriendList(friendList, '{}', true);
   const [name, setName] = useState('');

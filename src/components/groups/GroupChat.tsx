@@ -17,7 +17,6 @@ import { friendsErrorMessage } from '../friends/words';
 import { useBeat } from '../page-work/use-beat';
 import { useKeptRead } from '../page-work/use-kept-read';
 import { usePress } from '../page-work/use-press';
-import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Spinner } from '../ui/Spinner';
@@ -26,6 +25,7 @@ import { GroupHead } from './GroupHead';
 import { GroupMessages } from './GroupMessages';
 import { GroupWriteRow } from './GroupWriteRow';
 import { chatTexts as texts, listTexts } from './texts';
+import { useGroupWriter } from './use-group-writer';
 
 interface GroupChatProps {
   readonly groupId: string;
@@ -43,9 +43,8 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
-  const ask = useOrvoStore((state) => state.askAccount);
-  const write = useOrvoStore((state) => state.writeAccount);
-  const me = useOrvoStore((state) => state.accountUser?.id ?? '');
+  const writer = useGroupWriter();
+  const { ask, write, me } = writer;
   const list = useRef<TalkListRef>(null);
   const isSeen = useFocusedForeground();
   const talk = useKeptRead<GroupTalk>(`group ${groupId}`, (_signal, shown) => readGroupTalk(ask, groupId, shown), isSeen);
@@ -67,7 +66,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
     messages,
     ({ text, before }) => ownSaying(text)?.some(({ messageId }) => !before.includes(messageId)) === true,
   );
-  const [sendText] = useState(() => createGroupSender({ ask, write, me }, groupId, writing.lastTry));
+  const [sendText] = useState(() => createGroupSender(writer, groupId, writing.lastTry));
 
   const tell = (reason: unknown, fallback: string) => {
     if (!isAbort(reason)) setFailure(friendsErrorMessage(reason, fallback));

@@ -6,7 +6,7 @@ import type { AccountCalls } from '../control-plane/account/account-calls';
 import type { NewGroupMember } from '../control-plane/clients/account-calls/groups';
 import type { GroupInviteEntry, GroupListEntry } from '../control-plane/clients/model/group-replies';
 import { reconcileFaces, reconcileGroupMessages, type GroupFace } from './model/same-records';
-import { createWriteOnce, type LastTry, rememberTry } from './write-once';
+import { createWriteOnce, type LastTry, rememberTry, type Writer } from './write-once';
 
 type AskAccount = AccountCalls['ask'];
 type WriteAccount = AccountCalls['write'];
@@ -41,15 +41,15 @@ export async function readGroupTalk(ask: AskAccount, id: string, shown: GroupTal
 export const withMessage = (talk: GroupTalk, message: GroupMessage): GroupTalk =>
   talk.messages.some(({ messageId }) => messageId === message.messageId) ? talk : { ...talk, messages: [...talk.messages, message] };
 
-interface Owner {
+export interface GroupWriter extends Pick<Writer, 'isHere'> {
   readonly ask: AskAccount;
   readonly write: WriteAccount;
   /** The user's account. */
   readonly me: string;
 }
 
-export function createGroupSender({ ask, write, me }: Owner, groupId: string, lastTry: LastTry) {
-  const once = createWriteOnce<GroupMessage>(noKey, lastTry);
+export function createGroupSender({ ask, write, me, isHere }: GroupWriter, groupId: string, lastTry: LastTry) {
+  const once = createWriteOnce<GroupMessage>({ makeKey, lastTry, isHere });
   const read = async (text: string) =>
     (await ask((calls) => calls.getGroupMessages(groupId))).filter((message) => message.text === text && isOwnMessage(message, me));
   /** `isNew`: the page has read the group, and nothing of the user's there says the same. */
@@ -63,14 +63,14 @@ export function createGroupSender({ ask, write, me }: Owner, groupId: string, la
 }
 
 /** The account service would not look at one. */
-const noKey = () => '';
+const makeKey = () => '';
 
 export const isOwnMessage = ({ senderAccountId, senderType }: GroupMessage, me: string): boolean =>
   senderType === 'human' && senderAccountId === me;
 
 /** Belongs to one open dialog. Answers the new group's id, if anybody knows it. */
-export function createGroupMaker({ ask, write, me }: Owner) {
-  const once = createWriteOnce<string>(noKey, rememberTry());
+export function createGroupMaker({ ask, write, me, isHere }: GroupWriter) {
+  const once = createWriteOnce<string>({ makeKey, lastTry: rememberTry(), isHere });
   const read = async (name: string) => (await ask((calls) => calls.getGroups())).filter((group) => group.name === name);
   /** `isNew`: the page has read the groups, and none has this name. */
   return (name: string, members: readonly NewGroupMember[], isNew: boolean) =>

@@ -7,24 +7,22 @@ import type { AccountCard } from './model/account-card';
 import { personKey, type ConversationWith } from './model/conversation-key';
 import type { LetterRow } from './model/conversation-rows';
 import { ownLettersSaying } from './own-letters';
-import { type Attempt, createWriteOnce, type LastTry } from './write-once';
+import { type Attempt, createWriteOnce, type Writer } from './write-once';
 
 /** What the page says of itself at the press: a word meant for a letter never becomes a card. */
 export type Way = 'letters' | 'cards';
 
-interface SenderOptions {
+interface SenderOptions extends Writer {
   readonly to: ConversationWith;
   readonly askBridge: AskBridge;
   readonly bridgeCommand: (operation: FriendOperation, params: JsonRecord, directOnly?: boolean) => Promise<unknown>;
   readonly sendCard: (person: string, text: string, find: Find<unknown>) => Promise<unknown>;
   readonly readCards: (person: string) => Promise<readonly AccountCard[]>;
-  readonly makeKey: () => string;
-  readonly lastTry: LastTry;
 }
 
-export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, makeKey, lastTry }: SenderOptions) {
+export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, ...writer }: SenderOptions) {
   const person = to.kind === 'person' ? to.person : to.owner;
-  const once = createWriteOnce<unknown>(makeKey, lastTry);
+  const once = createWriteOnce<unknown>(writer);
 
   const idsOf = async (text: string, way: string): Promise<readonly string[]> => {
     if (way === 'letters') return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : to.key, text);

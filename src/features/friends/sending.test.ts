@@ -21,6 +21,7 @@ function start(drafts?: Drafts) {
   const fates: Fate[] = [];
   const keys: unknown[] = [];
   let isAway = false;
+  let isHere = true;
   const take = async (way: 'letters' | 'cards', text: string) => {
     const fate = fates.shift() ?? 'arrives';
     if (fate === 'is refused') throw new FriendCommandError('friend_unavailable');
@@ -44,11 +45,13 @@ function start(drafts?: Drafts) {
     readCards: async () => said.cards.map((content, id) => ({ id: `card ${id}`, content, type: 'text', isOwn: true }) as AccountCard),
     makeKey: () => `key ${new Set(keys).size + 1}`,
     lastTry: writing?.lastTry ?? rememberTry(),
+    isHere: () => isHere,
   });
   return {
     said,
     keys,
     writing,
+    signOut: () => void (isHere = false),
     /** What becomes of the next ones. */
     meet: (...next: readonly Fate[]) => fates.push(...next),
     press: (text: string, way: 'letters' | 'cards' = 'letters') =>
@@ -80,6 +83,14 @@ describe('what the user writes', () => {
     expect([await phone.press('七点到'), await phone.press('七点到', 'cards'), phone.said.cards]).toEqual(['unknown', 'unknown', []]);
     // Another text does.
     expect([await phone.press('八点到', 'cards'), phone.said.cards]).toEqual(['sent', ['八点到']]);
+  });
+
+  it('goes out in no other name when its writer leaves meanwhile', async () => {
+    const phone = start();
+    const pressed = phone.press('七点到');
+    await Promise.resolve();
+    phone.signOut();
+    expect([await pressed, phone.said.letters]).toEqual(['writer_left', []]);
   });
 
   it('stands there after the app has ended, and is known to have been sent', async () => {

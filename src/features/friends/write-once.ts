@@ -2,6 +2,7 @@
 //
 //   a new text ──▶ remembered as a try ──▶ arrived, or refused ──▶ forgotten
 //                        └──nobody knows──▶ pressed again: looked for where it went, and written only if it is not there
+import { startJob } from '../../../lib/job';
 import { lastingRead } from '../../../lib/lasting-read';
 import { createSingleFlight } from '../../../lib/single-flight';
 import { type Find, isRefusal, lookFor } from '../../../lib/write-or-find';
@@ -43,24 +44,33 @@ interface Work<Done> {
   readonly write: (attempt: Attempt, find: Find<Done>) => Promise<Done>;
 }
 
-export function createWriteOnce<Done>(makeKey: () => string, lastTry: LastTry) {
+export interface Writer {
+  readonly makeKey: () => string;
+  readonly lastTry: LastTry;
+  /** Whether the user is still signed in: nothing of theirs goes out in another's name. */
+  readonly isHere: () => boolean;
+}
+
+export function createWriteOnce<Done>({ makeKey, lastTry, isHere }: Writer) {
   /** Whoever presses again meanwhile, as after a look at another page, waits for the same one. */
   const flights = createSingleFlight<string>();
   const begin = async (text: string, { way, known, find, write }: Work<Done>): Promise<Done> => {
+    const { take } = startJob(isHere, 'writer_left');
     const last = lastTry.get();
     const isAgain = last?.text === text;
-    const there = isAgain ? await lookFor(() => find(last)) : undefined;
+    const there = isAgain ? take(await lookFor(() => find(last))) : undefined;
     if (there !== undefined) {
       await lastTry.set(null);
       return there;
     }
-    const attempt = isAgain && last.way === way ? last : { text, way, key: makeKey(), before: await lastingRead(known, () => false) };
-    await lastTry.set(attempt);
+    const attempt =
+      isAgain && last.way === way ? last : { text, way, key: makeKey(), before: take(await lastingRead(known, () => !isHere())) };
+    take(await lastTry.set(attempt));
     const forget = async () => {
       if (lastTry.get() === attempt) await lastTry.set(null);
     };
     try {
-      const done = await write(attempt, () => find(attempt));
+      const done = await write(attempt, async () => take(await find(attempt)));
       await forget();
       return done;
     } catch (error) {

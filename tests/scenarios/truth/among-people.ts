@@ -46,6 +46,7 @@ const write = (way: Way) => (home: Home) => {
     readCards: async (person) => (await askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
     makeKey: () => 'key-1',
     lastTry: rememberTry(),
+    isHere: () => true,
   });
   return told(send(WORDS, way, true), says);
 };

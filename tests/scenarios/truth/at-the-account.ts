@@ -64,7 +64,12 @@ const openAppStore = async (home: Home) => {
 };
 type AppStore = Awaited<ReturnType<typeof openAppStore>>;
 
-const groupDoors = ({ phone }: Home) => ({ ask: phone.state().askAccount, write: phone.state().writeAccount, me: String(xiaohe) });
+const groupDoors = ({ phone }: Home) => ({
+  ask: phone.state().askAccount,
+  write: phone.state().writeAccount,
+  me: String(xiaohe),
+  isHere: () => true,
+});
 const firstGroup = ({ world }: Home) => world.society.groups.of(xiaohe)[0]?.id ?? '';
 const says = (error: unknown) => friendFailureText('zh-CN', error, '发送失败');
 
