@@ -117,6 +117,20 @@ describe('what the user writes', () => {
     expect(third.writing?.store.getState().text).toBe('');
   });
 });
+it.each([
+  ['the next one behind it', ['好', '好 明天', '好 明天见'], '明天见'],
+  ['something in front of it', ['好', '你好'], '你'],
+  ['another text in its place', ['好', '', '你', '你好吗'], '你好吗'],
+])('takes away what has arrived, and leaves %s', async (_, typed, left) => {
+  const writing = createWriting({ drafts: createMemoryRuntime().deps.drafts, owner: 'me', key: 'person:7' });
+  await writing.loaded;
+  writing.write(typed[0] ?? '');
+  await writing.send(async () => {
+    typed.forEach(writing.write);
+  });
+  expect(writing.store.getState().text).toBe(left);
+});
+
 it('shows what was sent at once, and once, also when it had been read after a try without an answer', () => {
   const letters = { rows: conversationRows([{ seq: 4, direction: 'out', text: '好' }]), through: 0, computers: [] };
   const idsAfter = (text: string, reply: unknown) => withSentLetter(letters, text, reply, 9).rows.map(({ id }) => id);

@@ -27,8 +27,9 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
   const { getState: state, setState: set } = store;
   const autosave = drafts.openAutosave();
   let last: Attempt | null = null;
-  /** For whom the text is that is on its way. */
+  /** For whom the text is that is on its way, and where it stands while one writes on. */
   let sentTo: readonly string[] = [];
+  let sent: Place | null = null;
 
   const save = () => {
     const { text, targets } = state();
@@ -41,13 +42,19 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
     const draft = await drafts.loadComposerDraft(owner, key);
     if (draft === null) return;
     const { targets, last: kept } = fieldsOf(draft.beside);
-    last = isAttempt(kept) ? kept : null;
+    last ??= isAttempt(kept) ? kept : null;
     // Whoever was quicker has written on.
-    set({ text: draft.text + state().text, targets: union(listOf(targets).filter(isText), state().targets) });
+    edit({ text: draft.text + state().text, targets: union(listOf(targets).filter(isText), state().targets) });
   };
   const edit = (change: Partial<WritingState>) => {
+    sent &&= placeAfter(sent, state().text, change.text ?? state().text);
     set(change);
     void save();
+  };
+  /** What was typed meanwhile stays, in front of it or behind it. */
+  const withoutSent = () => {
+    const { text } = state();
+    return sent === null ? text : text.slice(0, sent.start) + text.slice(sent.end).trimStart();
   };
 
   const lastTry: LastTry = {
@@ -78,15 +85,18 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
       const text = written.trim();
       if (text === '' || isSending) return;
       sentTo = targets;
+      const start = written.indexOf(text);
+      sent = { start, end: start + text.length };
       set({ targets: [], isSending: true });
       try {
         await begin(text, targets);
-        set({ text: withoutSent(state().text, text) });
+        set({ text: withoutSent() });
       } catch (error) {
         set({ targets: union(targets, state().targets) });
         throw error;
       } finally {
         sentTo = [];
+        sent = null;
         edit({ isSending: false });
       }
     },
@@ -100,10 +110,21 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
   };
 }
 
-/** What was typed meanwhile stays, in front of it or behind it. */
-function withoutSent(now: string, sent: string): string {
-  const place = now.indexOf(sent);
-  return place < 0 ? now : now.slice(0, place) + now.slice(place + sent.length).trimStart();
+interface Place {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Where a piece of a text stands after an edit; null once that has touched the piece itself. */
+function placeAfter({ start, end }: Place, before: string, after: string): Place | null {
+  const most = Math.min(before.length, after.length);
+  let head = 0;
+  while (head < most && before[head] === after[head]) head++;
+  if (head >= end) return { start, end };
+  let tail = 0;
+  while (tail < most - head && before[before.length - 1 - tail] === after[after.length - 1 - tail]) tail++;
+  const longer = after.length - before.length;
+  return before.length - tail <= start ? { start: start + longer, end: end + longer } : null;
 }
 
 function isAttempt(value: unknown): value is Attempt {
