@@ -8,6 +8,24 @@ const nameless = async (page: Page) =>
   (await page.locator('body').ariaSnapshot()).match(/^ *- (button|link|checkbox|radio|switch|tab|menuitem|slider|textbox)\b(?! ").*$/gm) ??
   [];
 
+/** What can be pressed, but not read to its end, or lies beside the window. */
+const outOfSight = (page: Page) =>
+  page.evaluate(() => {
+    const isCut = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: Element) =>
+      scrollWidth > clientWidth + 1 || scrollHeight > clientHeight + 3;
+    const scrolls = (element: Element | null): boolean =>
+      element !== null && ((isCut(element) && /auto|scroll/.test(getComputedStyle(element).overflowX)) || scrolls(element.parentElement));
+    return [...document.querySelectorAll('button, [role=tab], [role=radio], [role=checkbox], [role=link]')].flatMap((control) => {
+      const { left, right, width } = control.getBoundingClientRect();
+      if (width === 0 || control.closest('[inert], [aria-hidden=true]') !== null) return [];
+      const isBeside = (left < -1 || right > innerWidth + 1) && !scrolls(control.parentElement);
+      // Of several texts one may be no more than a look at what it leads to. A path is read from its end.
+      const [label, ...more] = [...control.querySelectorAll('[dir]')];
+      const isUnreadable = label !== undefined && more.length === 0 && getComputedStyle(label).direction === 'ltr' && isCut(label);
+      return isBeside || isUnreadable ? [control.getAttribute('aria-label') ?? control.textContent] : [];
+    });
+  });
+
 it('names all that can be pressed, and lets nobody behind what lies in front', async () => {
   const page = await open();
   await button(page, '登录').waitFor();
@@ -40,6 +58,13 @@ it('names all that can be pressed, and lets nobody behind what lies in front', a
     await page.getByRole('heading').first().waitFor();
     await expect.poll(() => page.title(), { message: `${path} says its name` }).toMatch(/ · Orvo/);
     expect({ path, nameless: await nameless(page) }).toEqual({ path, nameless: [] });
+    // Whoever has everything twice as large has a window half as wide.
+    await page.setViewportSize({ width: 195, height: 422 });
+    for (const tab of [null, ...(await page.getByRole('tab').all())]) {
+      await tab?.press('Enter');
+      await expect.poll(() => outOfSight(page), { message: `${path} ${await tab?.textContent()}` }).toEqual([]);
+    }
+    await page.setViewportSize({ width: 390, height: 844 });
   }
 });
 

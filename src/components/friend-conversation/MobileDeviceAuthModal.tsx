@@ -197,5 +197,5 @@ const useStyles = makeStyles(({ colors, spacing, size, radius }) => ({
   shrinks: { flexShrink: 1 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: spacing.sm },
   cancel: { flexGrow: 1, flexBasis: 96, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
-  submit: { flexGrow: 2, flexShrink: 1, minWidth: 200 },
+  submit: { flexGrow: 2, flexShrink: 1 },
 }));

@@ -4,6 +4,7 @@ import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
 import { FriendButton } from '../ui/FriendButton';
 import { Pressable } from '../ui/Pressable';
+import { RowName } from '../ui/rows/RowName';
 import { Text } from '../ui/Text';
 import { FriendAvatar } from './FriendAvatar';
 import { useOpenConversation } from './use-open-conversation';
@@ -38,9 +39,9 @@ export function FriendRow({ friend, busy, holdsUp, onOpenProfile, onDo }: Friend
       >
         <FriendAvatar avatar={avatar} name={remark || nickname} size={40} />
         <View style={styles.words}>
-          <Text variant="reading" numberOfLines={1} style={styles.name}>
+          <RowName variant="reading" style={styles.name}>
             {name}
-          </Text>
+          </RowName>
           <Text variant="caption" tone="quiet" numberOfLines={1}>
             {personName(orvoId, userId)}
           </Text>

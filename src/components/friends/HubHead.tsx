@@ -125,7 +125,7 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   bar: { paddingHorizontal: spacing.lg },
   scroll: { flexGrow: 0, marginBottom: -1 },
   tabs: { flexGrow: 1, justifyContent: 'space-between', paddingHorizontal: spacing.lg - BESIDE },
-  tab: { minHeight: size.touchMin, justifyContent: 'center', paddingHorizontal: BESIDE },
+  tab: { minWidth: size.touchMin, minHeight: size.touchMin, alignItems: 'center', justifyContent: 'center', paddingHorizontal: BESIDE },
   mark: { position: 'absolute', bottom: 0, height: 2, borderRadius: 1, backgroundColor: colors.accent },
   pill: {
     minHeight: 24,

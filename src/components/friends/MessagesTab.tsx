@@ -4,6 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { TalkPage } from '../friend-conversation/TalkPage';
 import { useAhead } from '../shell/lazy-page';
 import { Pressable } from '../ui/Pressable';
+import { RowName } from '../ui/rows/RowName';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { ComputerTile } from './ComputerTile';
@@ -78,9 +79,9 @@ function Line({ line, onOpen }: { readonly line: ConversationLine; readonly onOp
     >
       {isComputer ? <ComputerTile dot={dotColors.on} /> : <FriendAvatar avatar={request.avatar} name={title} size={42} />}
       <View style={[styles.words, !isRoomy && styles.tall]}>
-        <Text variant="reading" numberOfLines={1} style={isNew && styles.new}>
+        <RowName variant="reading" style={isNew && styles.new}>
           {title}
-        </Text>
+        </RowName>
         <Text variant="line" tone={isNew ? 'plain' : 'quiet'} numberOfLines={1}>
           {words}
         </Text>

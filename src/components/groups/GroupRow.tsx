@@ -7,6 +7,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { RowName } from '../ui/rows/RowName';
 import { Text } from '../ui/Text';
 import { GroupTag } from './GroupTag';
 import { listTexts as texts } from './texts';
@@ -42,9 +43,9 @@ export function GroupRow({ group: { groupId, name, memberCount, lastMessage }, o
       <View style={styles.words}>
         <View style={styles.line}>
           <GroupTag lit label={texts.tag} />
-          <Text variant="reading" numberOfLines={1} style={styles.name}>
+          <RowName variant="reading" style={styles.name}>
             {title}
-          </Text>
+          </RowName>
           <Text variant="caption" tone="faint">
             {heads}
           </Text>

@@ -3,7 +3,9 @@ import type { GroupInviteEntry } from '../../features/control-plane/clients/mode
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
 import { FriendButton } from '../ui/FriendButton';
+import { RowName } from '../ui/rows/RowName';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { listTexts as texts, memberLabels } from './texts';
 
 export type InviteAnswer = 'accept' | 'decline';
@@ -21,10 +23,8 @@ export function InviteCard({ invite, busy, onAnswer }: InviteCardProps) {
   const name = personName(groupName, texts.invite);
   return (
     <View role="group" aria-label={name} style={styles.card}>
-      <View style={styles.words}>
-        <Text numberOfLines={1} style={styles.name}>
-          {name}
-        </Text>
+      <View style={[styles.words, !useIsRoomy() && styles.whole]}>
+        <RowName style={styles.name}>{name}</RowName>
         <Text variant="caption" tone="quiet" numberOfLines={2}>
           {texts.invitedBy(personName(inviterName, inviterId), memberLabels[memberType])}
         </Text>
@@ -57,6 +57,8 @@ const useStyles = makeStyles(({ panel, spacing }) => ({
     paddingVertical: 10,
   },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 130, minWidth: 0 },
+  // The buttons go below.
+  whole: { flexBasis: '100%' },
   name: { fontWeight: '600' },
   buttons: { flexDirection: 'row', gap: spacing.md },
 }));

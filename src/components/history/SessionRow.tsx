@@ -8,6 +8,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import type { Theme } from '../../theme/theme';
 import { useOrvoStore } from '../shell/app-core';
+import { RowName } from '../ui/rows/RowName';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -39,11 +40,7 @@ export const SessionRow = memo(function SessionRow({ conversation, age, workspac
       {pinned && <Tag text={texts.pinned} />}
     </>
   );
-  const name = (
-    <Text numberOfLines={1} style={[styles.title, (dot === 'ask' || dot === 'unread') && styles.calls]}>
-      {title}
-    </Text>
-  );
+  const name = <RowName style={[styles.title, (dot === 'ask' || dot === 'unread') && styles.calls]}>{title}</RowName>;
   const time = (
     <Text variant="caption" tone="faint" numberOfLines={1} style={styles.time}>
       {age}

@@ -6,6 +6,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useOpenApp } from '../mini-apps/use-open-app';
 import { useOrvoStore } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
+import { RowName } from '../ui/rows/RowName';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -33,11 +34,11 @@ export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
         <AppIcon size={48} icon={useAppIcon(id)} address={iconUrl} />
         <View style={styles.words}>
           <View style={styles.line}>
-            <Text variant="reading" numberOfLines={1} style={styles.name}>
+            <RowName variant="reading" style={styles.name}>
               {name}
               {isPrivate && <Text style={styles.lock}>{marketTexts.private}</Text>}
-            </Text>
-            {version !== '' && <Text variant="caption" tone="faint" numberOfLines={1}>{`v${version}`}</Text>}
+            </RowName>
+            {version !== '' && <Text variant="caption" tone="faint" style={styles.version}>{`v${version}`}</Text>}
           </View>
           <Text variant="line" tone="quiet" numberOfLines={2}>
             {description || texts.undescribed}
@@ -110,6 +111,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   line: { flexDirection: 'row', alignItems: 'baseline', gap: 6 },
   name: { flexShrink: 1, fontWeight: '600' },
   lock: { fontSize: 11 },
+  version: { flexShrink: 0 },
   tag: {
     alignSelf: 'flex-start',
     marginTop: spacing.xs,

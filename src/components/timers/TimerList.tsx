@@ -8,6 +8,7 @@ import { StatusModal } from '../status/StatusModal';
 import { Appearing, Dimming } from '../ui/appearing';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { RowName } from '../ui/rows/RowName';
 import { Text } from '../ui/Text';
 import { timerTexts as texts } from './texts';
 import { timersOf, type Timer } from './timer-records';
@@ -81,9 +82,9 @@ function TimerRow({ timer, onChoose }: { readonly timer: Timer; readonly onChoos
     >
       <View style={[styles.dot, enabled && styles.enabled]} />
       <View style={styles.words}>
-        <Text tone={enabled ? 'plain' : 'quiet'} numberOfLines={1} style={styles.name}>
+        <RowName tone={enabled ? 'plain' : 'quiet'} style={styles.name}>
           {name}
-        </Text>
+        </RowName>
         <Text variant="caption" tone="quiet">
           {texts.next(schedule, next)}
         </Text>

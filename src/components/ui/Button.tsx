@@ -7,6 +7,7 @@ import type { IconName } from './icon-shapes';
 import { Pressable } from './Pressable';
 import { Spinner } from './Spinner';
 import { Text, type TextTone } from './Text';
+import { useIsRoomy } from './use-is-roomy';
 
 /** "primary" is the one thing a screen is about; "quiet" is a text that can be pressed; "plain" one that does not ask for it. */
 type ButtonKind = 'primary' | 'secondary' | 'quiet' | 'plain' | 'danger';
@@ -74,7 +75,8 @@ export function Button({
       <Text
         variant={kind === 'primary' && size !== 'small' ? 'title' : size === 'large' ? 'reading' : 'label'}
         tone={tones[kind]}
-        numberOfLines={1}
+        // Nobody presses what they cannot read to the end.
+        numberOfLines={useIsRoomy() ? 1 : 2}
         adjustsFontSizeToFit
         minimumFontScale={0.75}
         style={[styles.label, size === 'large' && styles.strong]}
@@ -88,6 +90,7 @@ export function Button({
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   button: {
     minHeight: size.touchMin,
+    paddingVertical: spacing.xxs,
     paddingHorizontal: spacing.lg,
     gap: spacing.sm,
     borderRadius: radius.pill,
@@ -104,6 +107,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   plain: {},
   danger: { backgroundColor: colors.dangerSoft },
   idle: { opacity: 0.6 },
-  label: { flexShrink: 1 },
+  label: { flexShrink: 1, textAlign: 'center' },
   strong: { fontWeight: '600' },
 }));

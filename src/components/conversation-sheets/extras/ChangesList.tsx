@@ -13,8 +13,8 @@ import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
 import { PathText } from '../../ui/PathText';
 import { Pressable } from '../../ui/Pressable';
+import { RowName } from '../../ui/rows/RowName';
 import { Spinner } from '../../ui/Spinner';
-import { Text } from '../../ui/Text';
 import { NothingHere } from './ExtrasLine';
 import { extrasTexts as texts } from './texts';
 
@@ -63,9 +63,9 @@ function Round({ round, onOpened }: { readonly round: ChangeRound; readonly onOp
         style={styles.head}
       >
         <Chevron open={open} size={16} color={ink.faint} />
-        <Text variant="label" numberOfLines={1} style={styles.title}>
+        <RowName variant="label" style={styles.title}>
           {title}
-        </Text>
+        </RowName>
         <ChangeBadge totals={round} />
       </Pressable>
       <Fold open={open}>
