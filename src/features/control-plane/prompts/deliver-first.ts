@@ -86,7 +86,6 @@ export function createFirstDelivery(
       void submit([prompt.issued(id, intent.scope, isCurrent)]);
     };
 
-    requireCommitted(await submit([prompt.start({ ...pending, scope: intent.scope }, isCurrent)]), 'intent_scope_cancelled');
     await intents.settleIntentDirectory(intent);
     if (!isRetry) await refuseRepeated(work, intent);
     const { scope } = intent;
@@ -148,8 +147,7 @@ export function createFirstDelivery(
     return text;
   };
 
-  /** What comes of it stands in `pendingFirstMessage`. Fails with a text for the user. */
-  return async function deliverFirst(work: Attempt, intent: IntentCapture): Promise<void> {
+  const tryOnce = async (work: Attempt, intent: IntentCapture): Promise<void> => {
     const progress: Progress = { sessionId: work.pending.sessionId, hasLeft: false };
     try {
       await attempt(work, intent, progress);
@@ -161,5 +159,13 @@ export function createFirstDelivery(
     } finally {
       ask.later.readiness.note('operation');
     }
+  };
+
+  /** What comes of it stands in `pendingFirstMessage`. Fails with a text for the user. */
+  return async function deliverFirst(work: Attempt, intent: IntentCapture): Promise<void> {
+    const { pending } = work;
+    const { scope, isCurrent } = intent;
+    requireCommitted(await submit([prompt.start({ ...pending, scope }, isCurrent)]), 'intent_scope_cancelled');
+    await ask.outbox.alone(pending.clientRequestId, () => tryOnce(work, intent));
   };
 }

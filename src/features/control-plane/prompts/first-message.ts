@@ -106,7 +106,7 @@ export function createFirstMessages(
       intent.controller.abort(abortError('intent_scope_cancelled'));
       await over;
       try {
-        if (!(await ask.outbox.giveBack(id))) await ask.outbox.release(id);
+        if (!(await ask.outbox.alone(id, () => ask.outbox.giveBack(id)))) await ask.outbox.release(id);
         await submit([prompt.consume(() => read().pendingFirstMessage?.clientRequestId === id)]);
         return true;
       } catch (error) {

@@ -33,8 +33,12 @@ export function lookAfterFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 
     const isCurrent = () => owner === cacheOwner() && login === authentication.read();
     if (owner === null) return;
     try {
-      for (const message of await openFirst())
-        if (message.sessionId === undefined && isCurrent()) await giveUp(message, { isCurrent }, { error: promptTexts.neverArrived });
+      const unsent = async () => (await openFirst()).filter(({ sessionId }) => sessionId === undefined);
+      for (const { clientRequestId: id } of await unsent())
+        await ask.outbox.alone(id, async () => {
+          const message = (await unsent()).find(({ clientRequestId }) => clientRequestId === id);
+          if (message !== undefined && isCurrent()) await giveUp(message, { isCurrent }, { error: promptTexts.neverArrived });
+        });
       const inSessions = await openFirst();
       const newest = inSessions.at(-1);
       if (newest === undefined || !isCurrent()) return;

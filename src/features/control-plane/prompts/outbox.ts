@@ -20,6 +20,8 @@ interface Outbox {
   readonly underWay: Set<string>;
   entries(): Promise<readonly OutboxEntry[]>;
   find(clientRequestId: string): Promise<OutboxEntry | undefined>;
+  /** For work that ends a first message or sends it: another page of the browser waits, and looks anew. */
+  alone<T>(clientRequestId: string, work: () => Promise<T>): Promise<T>;
   /** Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. */
   keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<void>;
   /** What has a bubble stands in the composer no more, where an end of the app may have left it. */
@@ -92,6 +94,7 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
     underWay: new Set(),
     entries: storage.loadOutbox,
     find,
+    alone: (id, work) => platform.takeTurn(`orvo.mobile.prompt.${id}`, work),
     async keep(entry, draft) {
       await storage.saveOutboxEntry(entry);
       const { clientRequestId, creationArgs, text, scope } = entry;
@@ -141,27 +144,25 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
       });
     },
 
-    // Another page of the browser may find it at the same moment.
-    giveBack: (id) =>
-      platform.takeTurn(`orvo.mobile.give-back.${id}`, async () => {
-        const entry = await find(id);
-        if (entry === undefined) return true;
-        const { scope, text, attachments = [] } = entry;
-        const place = scope === undefined ? null : homeDraftOf(scope);
-        const files = attachments.length === 0 ? [] : restoreOutboxComposer(entry)?.attachments;
-        if (place === null || files === undefined) return false;
-        for (const { submitted: _submitted, needsRestage: _needsRestage, ...attachment } of files) {
-          if (attachment.localRef !== undefined) await drafts.holdDraftAttachmentBytes(attachment.localRef, place[1]);
-          await drafts.changeComposerDraft(...place, { kind: 'attachment', attachment });
-        }
-        // An end of the app may have come between the two before.
-        const draft = await drafts.loadComposerDraft(...place);
-        const isThere = text === '' || (draft !== null && hasLines(draft.text, text));
-        if (!isThere) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
-        await storage.removeOutboxEntry(id);
-        if (files.length > 0) await drafts.releaseOutboxAttachmentBytes(place[0], id).catch(() => undefined);
-        return true;
-      }),
+    async giveBack(id) {
+      const entry = await find(id);
+      if (entry === undefined) return true;
+      const { scope, text, attachments = [] } = entry;
+      const place = scope === undefined ? null : homeDraftOf(scope);
+      const files = attachments.length === 0 ? [] : restoreOutboxComposer(entry)?.attachments;
+      if (place === null || files === undefined) return false;
+      for (const { submitted: _submitted, needsRestage: _needsRestage, ...attachment } of files) {
+        if (attachment.localRef !== undefined) await drafts.holdDraftAttachmentBytes(attachment.localRef, place[1]);
+        await drafts.changeComposerDraft(...place, { kind: 'attachment', attachment });
+      }
+      // An end of the app may have come between the two before.
+      const draft = await drafts.loadComposerDraft(...place);
+      const isThere = text === '' || (draft !== null && hasLines(draft.text, text));
+      if (!isThere) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
+      await storage.removeOutboxEntry(id);
+      if (files.length > 0) await drafts.releaseOutboxAttachmentBytes(place[0], id).catch(() => undefined);
+      return true;
+    },
 
     async releaseSession(sessionId) {
       const { deviceId } = read().runtimeConfig;

@@ -159,7 +159,7 @@ export function createQueryDelivery(
     requestKey,
     /** `sessionId` may be `PENDING_ID`. */
     queryUnknownPrompt: (sessionId: string, id: string, onFailure?: OnFailure): Promise<void> =>
-      queries.join(requestKey(sessionId, id), () => query(sessionId, id, onFailure)),
+      queries.join(requestKey(sessionId, id), () => ask.outbox.alone(id, () => query(sessionId, id, onFailure))),
   };
 }
 export type QueryDelivery = ReturnType<typeof createQueryDelivery>;
