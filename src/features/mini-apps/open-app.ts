@@ -240,6 +240,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     },
     wentBehind() {
       road.stop();
+      ask.appRecorder.leave(id);
       page.wentBehind();
       diagnostics.traffic.setSurface('other');
     },

@@ -56,6 +56,27 @@ it('ends with the app, even if the user allows it only then', async () => {
   expect(open()).toBe(0);
 });
 
+it('listens to nobody once its app was left, and keeps what was said until then', async () => {
+  let allow = () => undefined as void;
+  const { start, stop, leave, open, left } = openRecorder(() => new Promise((resolve) => (allow = resolve)));
+  const begin = () => {
+    const started = start('echo', life().signal);
+    allow();
+    return started;
+  };
+  await begin();
+  leave('echo');
+  expect(open()).toBe(0);
+  expect(await stop('echo', ({ name }) => Promise.resolve(name))).toBe('voice-7.m4a');
+  expect(left()).toEqual([]);
+
+  const started = start('echo', life().signal);
+  leave('echo');
+  allow();
+  await expect(started).rejects.toThrow('bad_state');
+  expect(open()).toBe(0);
+});
+
 it('says that the user has refused', async () => {
   const { start } = openRecorder(() => Promise.reject(codedError(MICROPHONE_REFUSED)));
   for (let times = 0; times < 2; times++) await expect(start('echo', life().signal)).rejects.toThrow('permission_denied');

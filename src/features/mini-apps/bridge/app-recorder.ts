@@ -1,5 +1,5 @@
-// The microphone for mini apps: one of them at a time, and only as long as it lives. What was recorded stays until the computer has it.
-import { codedError } from '../../../../lib/coded-error';
+// The microphone for mini apps: one of them at a time, and only while its user has it before them. What was recorded stays until the
+// computer has it.
 import { fieldsOf } from '../../../../lib/json';
 import { MICROPHONE_REFUSED, voiceUploadMime, type Recording } from '../../../platform/recorder/port';
 import type { Core } from '../../control-plane/runtime/core';
@@ -12,8 +12,10 @@ interface Recorded {
 }
 
 export interface AppRecorder {
-  /** Goes on until it is stopped, or the app's life ends. */
+  /** Goes on until it is stopped, or its user leaves the app. With the app's life it is gone. */
   start(appId: string, life: AbortSignal): Promise<void>;
+  /** Nobody is listened to from behind. What was said until now waits for the next stop. */
+  leave(appId: string): void;
   /** Ends the app's recording and has it sent. When that fails, the next stop tries again. */
   stop<Sent>(appId: string, send: (recorded: Recorded) => Promise<Sent>): Promise<Sent>;
 }
@@ -21,9 +23,10 @@ export interface AppRecorder {
 interface Run {
   readonly appId: string;
   readonly name: string;
-  /** Still being asked for, under way, or ended. */
+  /** Missing while it is still being asked for. */
   recording?: Recording;
-  uri?: string | undefined;
+  /** Once it ends: where it lies. */
+  file?: Promise<string>;
 }
 
 export function createAppRecorder({ clock, deps }: Pick<Core, 'clock' | 'deps'>): AppRecorder {
@@ -36,14 +39,25 @@ export function createAppRecorder({ clock, deps }: Pick<Core, 'clock' | 'deps'>)
   };
   const drop = async (ended: Run) => {
     forget(ended);
-    const { recording, uri } = ended;
-    if (uri !== undefined && files.info(uri) !== null) files.delete(uri);
-    else if (uri === undefined) await recording?.discard();
+    const { recording, file } = ended;
+    if (file === undefined) await recording?.discard();
+    else {
+      const uri = await file;
+      if (files.info(uri) !== null) files.delete(uri);
+    }
+  };
+  const end = async (own: Run, recording: Recording): Promise<string> => {
+    try {
+      return await (own.file ??= recording.stop());
+    } catch {
+      forget(own);
+      throw new Refusal('bad_state');
+    }
   };
 
   return {
     async start(appId, life) {
-      if ([...runs.values()].some(({ uri }) => uri === undefined)) throw new Refusal('bad_state');
+      if ([...runs.values()].some(({ file }) => file === undefined)) throw new Refusal('bad_state');
       const unsent = runs.get(appId);
       const own: Run = { appId, name: `voice-${clock.wall()}.m4a` };
       runs.set(appId, own);
@@ -58,19 +72,21 @@ export function createAppRecorder({ clock, deps }: Pick<Core, 'clock' | 'deps'>)
       }
       if (runs.get(appId) !== own) {
         await own.recording.discard();
-        throw codedError('app_not_installed');
+        throw new Refusal('bad_state');
       }
+    },
+    leave(appId) {
+      const own = runs.get(appId);
+      if (own === undefined) return;
+      // The user may still be asked whether it may listen.
+      if (own.recording === undefined) forget(own);
+      else end(own, own.recording).catch(() => undefined);
     },
     async stop(appId, send) {
       const own = runs.get(appId);
-      if (own === undefined || (own.recording === undefined && own.uri === undefined)) throw new Refusal('bad_state');
-      try {
-        own.uri ??= await own.recording?.stop();
-      } catch {
-        forget(own);
-      }
-      if (own.uri === undefined) throw new Refusal('bad_state');
-      const sent = await send({ uri: own.uri, name: own.name, mime: voiceUploadMime });
+      if (own?.recording === undefined) throw new Refusal('bad_state');
+      const uri = await end(own, own.recording);
+      const sent = await send({ uri, name: own.name, mime: voiceUploadMime });
       await drop(own);
       return sent;
     },
