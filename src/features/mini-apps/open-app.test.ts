@@ -1,4 +1,6 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, it } from 'vitest';
+import { loadPage } from '../../../tests/page-without-browser';
 import { connectedPhone, startPhone } from '../../../tests/whole-phone';
 import { createStorageProcess } from '../../platform/storage-faults';
 
@@ -40,6 +42,36 @@ it('knows a private app without a network, also if the market said so while it w
   appViews().open('echo');
   await clock.advance(6000);
   expect(access()).toBe('refused');
+  phone.host.dispose();
+});
+
+it('does nothing for its user while its page is still covered', async () => {
+  const { phone, world, clock } = await connectedPhone();
+  const appViews = phone.deps.appViews.getState;
+  const settle = async (ms: number) => {
+    for (let waited = 0; waited < ms; waited += 100) {
+      await pause(1);
+      await clock.advance(100);
+    }
+  };
+  appViews().open('echo');
+  await settle(3000);
+  appViews().close();
+  world.faults.add({ door: 'market', delayMs: 3000 });
+  appViews().open('echo');
+  const app = phone.state().openAppOf('echo');
+  const address = `${app?.facts.getState().origin}/index.html`;
+  const page = await loadPage({ address, fetch: phone.sites.fetch, post: (text) => app?.hear(text), clock });
+  app?.attach({ run: (script) => void page.run(script) });
+  page.finish();
+  const copy = async () => {
+    page.run("OrvoMobile.copyText('mine').then((reply) => { window.copied = reply.ok })");
+    await settle(500);
+    return [app?.facts.getState().access.status, page.run('window.copied')];
+  };
+  expect(await copy()).toEqual(['asking', false]);
+  await settle(4000);
+  expect(await copy()).toEqual(['allowed', true]);
   phone.host.dispose();
 });
 

@@ -132,7 +132,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       const own = life;
       return { ...startJob(() => life === own && !isOver, 'app_not_installed'), signal: own.signal };
     },
-    isInFront,
+    isInFront: () => isInFront() && isAllowed(),
     isAllowed,
     setSelectionMenu(selectionMenu) {
       note({ selectionMenu });

@@ -107,6 +107,8 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   const inFront = () => phone.deps.appViews.getState().activeId;
   for (const isLeft of [true, false]) {
     open('echo');
+    // Until it is known that its user may open it the page is covered.
+    await clock.advance(500);
     echo.press('打开文件');
     if (isLeft) close();
     await clock.advance(1000);

@@ -13,7 +13,10 @@ export interface CallingApp {
   readonly about: () => ExtItem | null;
   /** The guard of a call. It ends with the page, its owner, and when the computer no longer has the app, even if that comes back. */
   readonly working: () => Reading;
-  /** Whether its user has it before them, also while a picker or a question of the system lies above it. */
+  /**
+   * Whether its user has it before them, also while a picker or a question of the system lies above it. A page that is covered until it is
+   * known whether they may open it is not.
+   */
   readonly isInFront: () => boolean;
   /** Whether it is known by now that the user may open it. */
   readonly isAllowed: () => boolean;
