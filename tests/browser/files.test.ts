@@ -38,6 +38,7 @@ it('shows, enlarges and saves what an answer draws, also after a start that find
   const page = await atHome();
   await send(page, '画图表');
   const chart = button(page, '每周销量，短按查看大图，长按保存或分享');
+  await page.getByText('还没有画：此会话没有对应记录，点击重试').waitFor();
   await chart.click();
   await button(page, '关闭大图').click();
   await hold(chart, button(page, '保存到相册'));
@@ -46,7 +47,6 @@ it('shows, enlarges and saves what an answer draws, also after a start that find
   expect((await saved).suggestedFilename()).toMatch(/^orvo-img-image-\d+\.png$/);
   await page.getByText('已保存到相册').waitFor();
   await button(page, '好').click();
-  await page.getByText('还没有画：此会话没有对应记录，点击重试').waitFor();
   await untilKept(page, '每周销量');
   await askSandbox('POST', 'faults', { path: '/mobile/devices', delayMs: 1000 });
   await page.reload();

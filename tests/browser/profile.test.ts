@@ -16,6 +16,8 @@ it('brings a key to the computer once, though its answer comes too late, and kee
   const page = await atHome();
   await openProfile(page);
   await button(page, '瀚海，API 密钥池').click();
+  // What is read moves the form down.
+  await page.getByRole('group', { name: '家里' }).waitFor();
   const key = page.getByRole('textbox', { name: /^粘贴 API Key/ });
   await key.fill('$HOME');
   await button(page, '添加').click();
