@@ -23,7 +23,9 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
   scripts: ['sandbox', 'tests', 'bench'],
 };
 
-/** Files with something that no caller needs yet. The list only gets shorter: a file that needs it no longer is reported. */
+// Exceptions, by file. These lists only get shorter: whoever needs his place no longer is reported, too.
+
+/** Something in them has no caller yet. */
 const awaitingCallers: readonly string[] = [
   `${core}/core/owner-keys.ts`,
   `${core}/core/session-target.ts`,
@@ -32,7 +34,7 @@ const awaitingCallers: readonly string[] = [
 
 /**
  * Rules of the contracts that only the other side follows: the computer, or a later page. Here the sandbox and tests alone know them, so
- * a change shows nothing in the app. The list only gets shorter.
+ * a change shows nothing in the app.
  */
 const besideTheApp: readonly string[] = [
   'shared/agent-contract/capability-fixture.ts',
@@ -61,7 +63,7 @@ const standsIn = /^lib\/manual-clock\.ts$|^src\/platform\/([^/]+\/memory|storage
 /** Subsystems that work for an owner: after a wait, the account, the computer or the session may be another. */
 const owned = new RegExp(`^${core}/(account|apps|assets|catalog|connection|prompts|realtime/sync|sessions)/(?!.*model/|drafts/)`);
 const asksForOwner = /\b(take|isCurrent|assertCurrent|reading|guard\w*|signal)\b|=== (cacheO|o)wner\b/;
-/** These need not ask: their caller does, or what they keep stands under its owner's key. The list only gets shorter. */
+/** These need not ask: their caller does, or what they keep stands under its owner's key. */
 const guardedByCaller = [
   'assets/shelf.ts',
   'catalog/computer-settings.ts',
@@ -76,7 +78,7 @@ const guardedByCaller = [
 
 /**
  * Who hears from the computer how a write has failed, and nothing else: they keep what they send and ask after it, or nobody is told.
- * Everybody else uses `write`, which finds out whether it was done. The list only gets shorter.
+ * Everybody else uses `write`, which finds out whether it was done.
  */
 const findsOutByItself = [
   `${core}/catalog/computer-settings.ts`,
@@ -135,6 +137,14 @@ function refusal(file: string, target: string, typesOnly: boolean): string | und
 }
 
 const problems: string[] = [];
+/** Reports a file that does what only those in a list may, and one in the list that does not. */
+function check(exceptions: readonly string[], file: string, isOne: boolean, why: string): void {
+  if (isOne === exceptions.includes(file)) return;
+  problems.push(`${file}: ${isOne ? why : 'take it from its list in scripts/structure.ts'}`);
+}
+for (const file of [awaitingCallers, besideTheApp, guardedByCaller, findsOutByItself].flat())
+  if (!texts.has(file)) problems.push(`${file}: is gone; take it from its list in scripts/structure.ts`);
+
 const imported = new Map<string, Set<string>>();
 const edges = new Map<string, string[]>();
 /** The same without what only types need. */
@@ -207,11 +217,17 @@ const known = [...(texts.get(routeTable) ?? '').matchAll(/^ {2}'?([^' :]+)'?: \{
 for (const page of pages) if (!known.includes(page)) problems.push(`screens/${page}.tsx: has no row in ${routeTable}`);
 for (const name of known) if (!pages.includes(name)) problems.push(`${routeTable}: there is no page ${name}`);
 
-// The map names no file that is gone. Its names may be short; "X" stands for any.
+// The map names no file that is gone, and sends nobody beside the app who wants to change it. Its names may be short; "X" stands for any.
 const map = 'ARCHITECTURE.md';
 const places = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { encoding: 'utf8' }).replace(/^/gm, '/');
-for (const [, name = ''] of readFileSync(map, 'utf8').matchAll(/`((?!X\.)[\w.-][\w./()-]*(?:\/|\.(?:tsx?|cjs)))`/g))
-  if (!places.includes(`/${name}`)) problems.push(`${map}: there is no ${name}`);
+const [ofTheApp = '', ofTests = ''] = readFileSync(map, 'utf8').split(/^(?=### Development and tests)/m);
+const named = (text: string) => [...text.matchAll(/`((?!X\.)[\w.-][\w./()-]*(?:\/|\.(?:tsx?|cjs)))`/g)].map(([, name = '']) => name);
+for (const name of named(ofTheApp + ofTests)) if (!places.includes(`/${name}`)) problems.push(`${map}: there is no ${name}`);
+for (const name of named(ofTheApp)) {
+  const meant = [...texts.keys()].filter((file) => `/${file}`.includes(`/${name}`) && !file.endsWith('.test.ts'));
+  if (meant.length > 0 && meant.every((file) => besideTheApp.includes(file)))
+    problems.push(`${map}: ${name} changes nothing in the app; name it among the tests`);
+}
 
 /**
  * Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them, among them the
@@ -227,16 +243,13 @@ for (const [file, text] of texts) {
 
 for (const [file, text] of texts) {
   if (!owned.test(file) || file.endsWith('.test.ts')) continue;
-  const unguarded = text.split(/\bawait /).length > 2 && !asksForOwner.test(text);
-  if (unguarded && !guardedByCaller.includes(file))
-    problems.push(`${file}: waits, and never asks whether its owner is still there (lib/job.ts)`);
-  if (!unguarded && guardedByCaller.includes(file)) problems.push(`${file}: take it from the list in scripts/structure.ts`);
+  const isUnguarded = text.split(/\bawait /).length > 2 && !asksForOwner.test(text);
+  check(guardedByCaller, file, isUnguarded, 'waits, and never asks whether its owner is still there (lib/job.ts)');
 }
 
-for (const [file, text] of texts) {
-  if (!file.startsWith('src/') || file.endsWith('.test.ts') || text.includes('computer.send') === findsOutByItself.includes(file)) continue;
-  problems.push(`${file}: ${findsOutByItself.includes(file) ? 'take it from the list in scripts/structure.ts' : 'use computer.write'}`);
-}
+for (const [file, text] of texts)
+  if (file.startsWith('src/') && !file.endsWith('.test.ts'))
+    check(findsOutByItself, file, text.includes('computer.send'), 'use computer.write');
 
 const reachedFrom = (from: RegExp) => {
   const found = new Set<string>();
@@ -252,11 +265,7 @@ const reached = reachedFrom(entries);
 const shipped = reachedFrom(/^index(\.web)?\.ts$|^screens\/|^src\/features\/mini-apps\/page\/main\.ts$/);
 for (const file of texts.keys()) {
   if (!/^(lib|shared|src)\//.test(file) || /\.test\.tsx?$|\.d\.ts$/.test(file) || standsIn.test(file)) continue;
-  const isBeside = besideTheApp.includes(file);
-  if (shipped.has(file) === isBeside)
-    problems.push(
-      `${file}: ${isBeside ? 'is in the app; take it from the list in scripts/structure.ts' : 'only tests and the sandbox reach it'}`,
-    );
+  check(besideTheApp, file, !shipped.has(file), 'only tests and the sandbox reach it');
 }
 for (const [file, text] of texts) {
   if (entries.test(file)) continue;
@@ -267,8 +276,7 @@ for (const [file, text] of texts) {
       /^export (?:async )?(?:function\*?|const|let|class|interface|type|enum|abstract class) (\w+)/gm,
     ))
       if (imported.get(file)?.has(name) !== true && imported.get(file)?.has('*') !== true) idle.push(name);
-  if (!awaitingCallers.includes(file)) problems.push(...idle.map((name) => `${file}: nothing imports ${name}`));
-  else if (idle.length === 0) problems.push(`${file}: has its callers now; take it from the list in scripts/structure.ts`);
+  check(awaitingCallers, file, idle.length > 0, `nothing imports ${idle.join(', ')}`);
 }
 console.log(problems.slice(0, 40).join('\n'));
 console.log(`${texts.size} files, ${problems.length} problems`);
