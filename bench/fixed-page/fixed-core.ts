@@ -1,5 +1,6 @@
 // Takes the place of the core: a signed-in user's data is there at once, and nothing is read, saved or asked.
 import { createAppViews } from '../../src/features/app-shell/app-view-pool';
+import { createArrivals } from '../../src/features/control-plane/prompts/drafts/arrivals';
 import type { AppCore } from '../../src/features/control-plane/runtime/app-core';
 import { connectedTo, createSampleStore } from '../../tests/screens/sample-store';
 
@@ -20,6 +21,11 @@ export const tryToStart = () =>
       refresh: () => Promise.resolve(nobodyWaits),
     },
     sharedFiles: { listSharedFiles: () => Promise.resolve([]) },
-    drafts: { openAutosave: () => idle, subscribeComposerDraft: nothing, loadComposerDraft: () => Promise.resolve(null) },
+    drafts: {
+      openAutosave: () => idle,
+      subscribeComposerDraft: nothing,
+      loadComposerDraft: () => Promise.resolve(null),
+      arrivals: createArrivals(),
+    },
     diagnostics: { forensics: idle, telemetry: idle, traffic: idle },
   }) as unknown as AppCore;
