@@ -46,7 +46,7 @@ export function useDeactivation(onClose: () => void) {
         const leave = () => {
           logoutAccount().catch(() => undefined);
         };
-        showDialog({ ...texts.done, buttons: [{ text: texts.understood, onPress: leave }] });
+        showDialog({ ...texts.done, buttons: [{ text: texts.understood, style: 'cancel', onPress: leave }] });
       } catch (failure) {
         setError(endingFailure(failure, texts.failed, texts.unconfirmed));
       }

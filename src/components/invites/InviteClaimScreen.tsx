@@ -53,7 +53,11 @@ export function InviteClaimScreen() {
       },
       failed(error) {
         setFailed(true);
-        showDialog({ title: texts.notAdded, message: friendsErrorMessage(error), buttons: [{ text: texts.understood, onPress: goHome }] });
+        showDialog({
+          title: texts.notAdded,
+          message: friendsErrorMessage(error),
+          buttons: [{ text: texts.understood, style: 'cancel', onPress: goHome }],
+        });
       },
     });
   });

@@ -83,7 +83,7 @@ function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
     const onPress = () => {
       refused.current.until = clock.monotonic() + TIME_TO_TURN_MS;
     };
-    showDialog({ title, message, buttons: [{ text: inviteTexts.understood, onPress }] });
+    showDialog({ title, message, buttons: [{ text: inviteTexts.understood, style: 'cancel', onPress }] });
   };
   const fail = (title: string) => (error: unknown) => {
     if (!isAbort(error)) tell(title, friendsErrorMessage(error));

@@ -73,6 +73,7 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
 }
 
 function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devicePickerPhase>; readonly choice: DeviceChoice }) {
+  const styles = useStyles();
   if (phase === 'loading') return <Spinner size="large" />;
   if (phase === 'error') return <Button kind="secondary" label={texts.readAgain} onPress={choice.retry} />;
   return (
@@ -80,11 +81,12 @@ function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devi
       <Text>{texts.install}</Text>
       <Button
         role="link"
-        kind="secondary"
+        kind="quiet"
         icon="download"
         label={texts.download}
         spoken={texts.downloadSpoken}
         onPress={() => void choice.openDesktopDownload()}
+        style={styles.download}
       />
       <Text variant="caption" tone="quiet">
         {texts.installed}
@@ -93,9 +95,10 @@ function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devi
   );
 }
 
-const useStyles = makeStyles(({ spacing }) => ({
+const useStyles = makeStyles(({ panel, spacing, size }) => ({
   // Room for two, so that for most people nothing moves when the list comes.
   list: { minHeight: 144, gap: spacing.sm },
   link: { alignSelf: 'flex-start', paddingHorizontal: 0 },
+  download: { ...panel, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
   empty: { flex: 1, justifyContent: 'center', gap: spacing.sm },
 }));

@@ -35,6 +35,6 @@ it('asks one question after the other, and takes one answer to each', async () =
   expect(page.text()).toContain('Leave?');
   await escape();
   expect(page.text()).toContain('Done');
-  await page.press('好');
+  await escape();
   expect([answers, dialogs.current()]).toEqual([['Retry', 'Stay'], null]);
 });

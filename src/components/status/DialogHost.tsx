@@ -3,7 +3,7 @@ import { Modal, ScrollView, View } from 'react-native';
 import { useBackButton } from '../../platform/back-button';
 import { dialogs as appDialogs } from '../../platform/dialog';
 import type { Dialogs } from '../../platform/dialog/create-dialogs';
-import type { DialogButton } from '../../platform/dialog/port';
+import type { DialogButton, DialogRequest } from '../../platform/dialog/port';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { CodeText } from '../ui/CodeText';
@@ -20,6 +20,9 @@ const kinds = {
   equal: { primary: 'primary', default: 'secondary', cancel: 'secondary', destructive: 'danger' },
 } as const;
 
+/** It only tells something: whoever goes back has read it. */
+const isWord = ({ buttons = defaultButtons }: DialogRequest) => buttons.length === 1 && buttons[0]?.onPress === undefined;
+
 /** Shows the waiting dialogs, one after another, above everything else. The root layout mounts it once. */
 export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialogs }) {
   const styles = useStyles();
@@ -27,11 +30,9 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
   const dismiss = () => {
     if (request?.dismissable === true) dialogs.answer(request);
   };
-  /** Where there is a choice to leave all as it is, going back is that choice; what only tells something has been read then. */
   const back = () => {
-    const { buttons: [only, ...others] = defaultButtons } = request ?? {};
-    const cancel = others.length === 0 && only?.onPress === undefined ? only : request?.buttons?.find(({ style }) => style === 'cancel');
-    if (request !== null && cancel !== undefined) dialogs.answer(request, cancel);
+    const answer = request?.buttons?.find(({ style }) => style === 'cancel');
+    if (request !== null && (answer !== undefined || isWord(request))) dialogs.answer(request, answer);
     else dismiss();
   };
   useBackButton(request === null ? undefined : back);

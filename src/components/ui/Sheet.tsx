@@ -35,6 +35,7 @@ export interface SheetProps {
   readonly children: ReactNode;
 }
 
+/** For letters of the usual size. */
 const LEAST_ROOM = 224;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
@@ -55,6 +56,7 @@ export function Sheet({
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom, top } = useSafeAreaInsets();
+  const { fontScale } = useWindowDimensions();
   // It has stood there before, so it stands there until it is known to lack the room.
   const [room, setRoom] = useState(Infinity);
   const { ground, sheet, sink, isSinking } = useRising();
@@ -73,7 +75,7 @@ export function Sheet({
           setRoom(nativeEvent.layout.height);
         }}
       >
-        {room >= LEAST_ROOM && above}
+        {room >= LEAST_ROOM * fontScale && above}
       </View>
       {/* The keyboard begins here: neither at a field, which would call up the phone's keys, nor at what ends it all. */}
       <Animated.View

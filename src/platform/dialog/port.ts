@@ -12,7 +12,10 @@ export interface DialogRequest {
   readonly subject?: string;
   /** Default: one button "好". */
   readonly buttons?: readonly DialogButton[];
-  /** Whether a tap outside or the back button closes it without an answer. Default: no; the back button presses "cancel" if there is one. */
+  /**
+   * Whether a tap outside or the back button closes it without an answer. Default: no; but the back button presses "cancel" if there is
+   * one, and closes what only tells something.
+   */
   readonly dismissable?: boolean;
 }
 
