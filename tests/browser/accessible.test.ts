@@ -174,7 +174,16 @@ it('is used from the sign-in to a mini app by keyboard alone, also while Orvo wo
   await press('发送');
   await page.getByText('晚上见', { exact: true }).first().waitFor();
   await goBackTo('Mara Lindqvist，');
+  // Also after a dialog whose field has taken the focus at once, and after a control that gives way to another.
+  await tabTo(page, '好友');
+  await keyboard.press('Enter');
+  await press('备注');
+  await page.locator('input:focus').waitFor();
+  await keyboard.press('Escape');
+  await page.locator('button:focus').and(button(page, '备注')).waitFor();
   await goBackTo('好友通知');
   await goTo('打开应用 泡茶计时', '泡茶计时');
   await goBackTo('打开应用 泡茶计时');
+  await press('切换语音输入');
+  await isAt('按住说话');
 });
