@@ -28,7 +28,8 @@ const NO_SURFACE = 'other';
 const BACKGROUND = 'background';
 
 export function createTrafficMeter({ clock, appState, files, noteLinkTraffic }: TrafficMeterDeps) {
-  const total = new TrafficAccumulator();
+  /** Sums alone: whoever wants to know more makes a recording. */
+  const totals = { bytesUp: 0, bytesDown: 0, countUp: 0, countDown: 0 };
   const { save, ...recordings } = createTrafficRecordings(files);
   const changed = createListeners<void>();
   let surface = NO_SURFACE;
@@ -63,23 +64,19 @@ export function createTrafficMeter({ clock, appState, files, noteLinkTraffic }: 
 
     recordTraffic(sample: TrafficSample): void {
       const now = clock.wall();
-      total.record(sample, surface, now);
+      if (Number.isFinite(sample.bytes)) {
+        totals[sample.dir === 'up' ? 'countUp' : 'countDown']++;
+        totals[sample.dir === 'up' ? 'bytesUp' : 'bytesDown'] += Math.max(0, Math.floor(sample.bytes));
+      }
       running?.traffic.record(sample, surface, now);
       noteLinkTraffic(sample.transport, sample.dir, sample.category, sample.bytes);
     },
     recordTrafficRequest(request: TrafficRequest): void {
-      const entry = { ...request, surface };
-      total.recordRequest(entry);
-      running?.traffic.recordRequest(entry);
+      running?.traffic.recordRequest({ ...request, surface });
     },
 
     /** Since the app was started. */
-    getGlobalTotals: () => ({
-      bytesUp: total.totalUp,
-      bytesDown: total.totalDown,
-      countUp: total.countUp,
-      countDown: total.countDown,
-    }),
+    getGlobalTotals: () => ({ ...totals }),
     /** Answers the recording's id. One that runs already goes on. */
     startTrafficRecording(): string {
       if (running !== undefined) return running.id;

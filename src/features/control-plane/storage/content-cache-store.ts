@@ -72,6 +72,8 @@ export class ContentCacheStore {
     return this.#queues.run(key, async () => {
       await this.#cache.deleteContentCache(key);
       await this.#clearLegacy(key);
+      // Most names never come again.
+      this.#cleared.delete(key);
     });
   }
 

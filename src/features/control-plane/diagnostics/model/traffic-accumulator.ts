@@ -77,9 +77,7 @@ const viewOfSecond = ({ t, bytesUp, bytesDown, bySurface }: Second): TrafficSeco
 
 export class TrafficAccumulator {
   readonly #requests: SurfaceRequest[] = [];
-  /** Those that are over: as plain records they take a third of the room. */
-  readonly #seconds: TrafficSecond[] = [];
-  #second: Second | undefined;
+  readonly #seconds: Second[] = [];
   /** Surfaces and categories come from mini apps too, so they are keys of maps. */
   readonly #cells = new Map<string, Map<string, Cell>>();
   totalUp = 0;
@@ -147,7 +145,7 @@ export class TrafficAccumulator {
   }
 
   timelineView(): readonly TrafficSecond[] {
-    return [...this.#seconds, ...(this.#second === undefined ? [] : [viewOfSecond(this.#second)])];
+    return this.#seconds.map(viewOfSecond);
   }
 
   /** The largest first. */
@@ -159,7 +157,7 @@ export class TrafficAccumulator {
 
   /** What has travelled since the current second began. */
   lastSecondRate(now: number): TrafficRate {
-    const last = this.#second;
+    const last = this.#seconds.at(-1);
     if (last?.t !== startOfSecond(now)) return { bytesUp: 0, bytesDown: 0, bySurface: {} };
     const { bytesUp, bytesDown, bySurface } = viewOfSecond(last);
     return { bytesUp, bytesDown, bySurface };
@@ -178,10 +176,11 @@ export class TrafficAccumulator {
 
   #secondOf(at: number): Second {
     const t = startOfSecond(at);
-    const last = this.#second;
+    const last = this.#seconds.at(-1);
     if (last?.t === t) return last;
-    if (last !== undefined && this.#seconds.push(viewOfSecond(last)) >= MAX_SECONDS) this.#seconds.shift();
-    return (this.#second = { t, bytesUp: 0, bytesDown: 0, bySurface: new Map() });
+    const second: Second = { t, bytesUp: 0, bytesDown: 0, bySurface: new Map() };
+    if (this.#seconds.push(second) > MAX_SECONDS) this.#seconds.shift();
+    return second;
   }
 }
 

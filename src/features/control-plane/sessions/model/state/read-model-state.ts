@@ -167,8 +167,7 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
               sessionThinkingById: withoutEntry(own.sessionThinkingById, id),
             },
             effect() {
-              store.deleteSession(id);
-              store.setMetadataFloor(id, undefined);
+              store.forgetSession(id);
             },
           }),
         },

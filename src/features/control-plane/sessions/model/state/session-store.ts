@@ -64,6 +64,11 @@ export function createSessionStore(pcOwner: () => string | null) {
       sessions.delete(keyOf(id));
       windows.evictSession(id);
     },
+    /** The computer has deleted it. How far its events have come still says which lists are older than that. */
+    forgetSession(id: string) {
+      store.deleteSession(id);
+      for (const held of [floors, times, previews, keys.of]) held.delete(id);
+    },
     storeProjection(id: string, projection: SessionProjection) {
       const key = keyOf(id);
       sessions.set(key, { ...sessions.get(key), projection });
