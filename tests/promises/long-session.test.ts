@@ -35,17 +35,26 @@ it.each(generations)(
       await clock.advance(3000);
     };
 
+    /** How many lines are shown as added. Of an old computer those of the pages that are there. */
+    const added = () => (generation === 'old' ? NaN : phone.state().activeSessionExtras.changes.additions);
     await phone.open(id);
+    const before = added();
     await work(25);
     expect(isWhole()).toBeLessThan(20);
+    // What was changed in files is counted all the same.
+    expect(added()).toBe(before + 25 * 12);
     await readBack(1);
     await work(1);
     isWhole();
     await readBack();
     expect(isWhole()).toBe(prompts().length);
+    const all = added();
     await work(1);
     expect(isWhole()).toBeLessThan(20);
+    expect(added()).toBe(all + 12);
 
+    phone.appState.set('background');
+    await clock.advance(2000);
     phone.host.dispose();
     const heal = world.faults.add({ lose: 'request' });
     phone = await home.pickUp(phone.kept);
@@ -53,6 +62,7 @@ it.each(generations)(
     await phone.lookAt(id);
     expect(isWhole()).toBeGreaterThan(5);
     expect(isWhole()).toBeLessThan(20);
+    expect(added()).toBe(all + 12);
     heal();
     world.lines.break();
     await clock.advance(20_000);

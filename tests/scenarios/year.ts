@@ -17,6 +17,8 @@ const MOST = 1.2;
 const CHANCE = 3;
 
 setFlagsFromString('--expose-gc');
+// Otherwise what other programs have left would go in the middle of it.
+setFlagsFromString('--no-flush-bytecode');
 const collectGarbage = runInNewContext('gc') as () => void;
 const usedMemory = async () => {
   for (let at = 0; at < 3; at++) {
@@ -114,8 +116,8 @@ export const scenario: Scenario = {
     );
     const [second = {}, last = {}] = compared.map(({ figures }, at) => ({ ...figures, ...times[at] }));
     say(`\nsecond    ${lineOf(second)}\nlast      ${lineOf(last)}`);
-    // Among the tests nothing is said of times: they depend on what else the machine does.
-    for (const name of isShort ? (['disk', 'memory'] as const) : names)
+    // Among the tests memory and times say nothing: others share the process and the machine.
+    for (const name of isShort ? (['disk'] as const) : names)
       ok((last[name] ?? 0) <= MOST * (second[name] ?? 0) + CHANCE, `more than ${MOST} times as many ${NAMES[name]}`);
   },
 };

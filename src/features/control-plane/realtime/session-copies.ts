@@ -23,7 +23,8 @@ export function createSessionCopies(core: Core, ask: Ask<'checkpoints'>): () => 
 
   const write = (id: string | null) => {
     const owner = cacheOwner();
-    if (owner === null || id === null || !isGrowing(id)) return;
+    // What events change is kept only where the computer speaks the newer protocol.
+    if (owner === null || id === null || (domains.mobileSync.isModern() && !isGrowing(id))) return;
     const capture = () => ({ updates: savedSession(core, id) });
     ask.checkpoints.enqueue({ owner, key: `session ${id}`, current: () => cacheOwner() === owner, capture }).catch(() => undefined);
   };

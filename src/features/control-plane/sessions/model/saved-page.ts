@@ -20,7 +20,9 @@ interface CachedSessionSnapshot {
   readonly loadedPages: number;
   readonly model?: ModelSelection;
   readonly thinkingLevel?: string;
-  readonly presentation: Pick<SessionProjection, 'todos' | 'stats' | 'lastUsage'> & { readonly markers: readonly Marker[] };
+  readonly presentation: Pick<SessionProjection, 'todos' | 'stats' | 'lastUsage' | 'earlierChanges'> & {
+    readonly markers: readonly Marker[];
+  };
   /** Epochs of the session's view that the computer has left. */
   readonly retired?: readonly string[];
 }
@@ -87,12 +89,12 @@ export function cachedSession(
   settings: { readonly model?: ModelSelection | undefined; readonly thinkingLevel?: string | undefined },
 ): CachedSessionSnapshot {
   const projection = newestPages(session);
-  const { loadedHistoryPages: loadedPages, todos, stats, lastUsage, markers, canonicalView } = projection;
+  const { loadedHistoryPages: loadedPages, todos, stats, lastUsage, earlierChanges, markers, canonicalView } = projection;
   return {
     page: durableSessionPage(projection),
     loadedPages,
     ...present(settings),
-    presentation: { todos, stats, lastUsage, markers: [...markers.values()] },
+    presentation: { todos, stats, lastUsage, markers: [...markers.values()], ...present({ earlierChanges }) },
     ...present({ retired: canonicalView?.retired }),
   };
 }
@@ -156,6 +158,7 @@ export function seedCachedSession(known: SessionProjection | undefined, record: 
     todos: known?.todos ?? shown.todos ?? null,
     stats: known?.stats ?? shown.stats ?? null,
     lastUsage: known?.lastUsage ?? shown.lastUsage ?? null,
+    ...present({ earlierChanges: shown.earlierChanges }),
   });
 }
 

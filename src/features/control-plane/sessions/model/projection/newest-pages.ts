@@ -1,6 +1,7 @@
 // As much of a session as the phone holds, however long it becomes: its newest pages. The computer has all of it, and whoever reads
 // further back gets it from there.
 import { withoutMembers } from '../../../../../../lib/set-members';
+import { changeRoundsOf } from '../state/change-rounds';
 import { questionReceiptKey, type SessionProjection } from './session-projection';
 import type { Message } from './session-records';
 import { messageText } from './session-text';
@@ -9,6 +10,7 @@ import { messageText } from './session-text';
 const PAGES = 2;
 const MESSAGES = 100;
 const MOST_LETTERS = 2 ** 21;
+const MOST_CHANGES = 200;
 
 const without = <Key, Value>(map: ReadonlyMap<Key, Value> | undefined, keys: ReadonlySet<Key>): ReadonlyMap<Key, Value> =>
   new Map([...(map ?? [])].filter(([key]) => !keys.has(key)));
@@ -38,6 +40,7 @@ export function withoutMessages(projection: SessionProjection, left: readonly Me
     firstIds: without(firstIds, ids),
     canonicalRowIds: without(canonicalRowIds, ids),
     pageStarts: without(pageStarts, ids),
+    earlierChanges: [],
   };
 }
 
@@ -71,5 +74,6 @@ export function newestPages(projection: SessionProjection): SessionProjection {
     },
     historyCursor: pageStarts?.get(first.id) ?? null,
     loadedHistoryPages: 1,
+    earlierChanges: changeRoundsOf({ ...projection, timeline: timeline.slice(0, from) }).slice(-MOST_CHANGES),
   };
 }

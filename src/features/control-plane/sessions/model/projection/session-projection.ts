@@ -6,6 +6,7 @@
 // A live projection takes its messages, their order and the engine's queue from the engine's own view of the session
 // (`expectsView`, `canonicalView`); an older engine's is built from history pages and single events instead.
 import type { AskDialogQuestion } from '../../../prompts/model/ask/ask-dialog';
+import type { ChangeRound } from '../rows/chat-row';
 import type { CanonicalView } from './canonical-view';
 import type { Marker } from './marker';
 import type { OptimisticUser } from './optimistic-user';
@@ -76,6 +77,8 @@ export interface SessionProjection {
   readonly loadedHistoryPages: number;
   /** Where pages that were read begin, by their first messages: the cursors of what lies before them. */
   readonly pageStarts?: ReadonlyMap<string, string>;
+  /** What messages have changed in files that the phone holds no more. */
+  readonly earlierChanges?: readonly ChangeRound[];
   /** When the first output of a message arrived. */
   readonly outputStartedAt: ReadonlyMap<string, number>;
   /** A measured speed; its holder records it and sets the field back to null. */

@@ -4,7 +4,7 @@ import type { SessionProjection } from '../projection/session-projection';
 import type { SubagentRecord } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
 import type { SessionExtras, SubagentSummary } from '../rows/chat-row';
-import { collectChangeRounds } from './change-rounds';
+import { changeRoundsOf } from './change-rounds';
 
 const QUEUED_TEXT_LENGTH = 120;
 
@@ -56,9 +56,11 @@ interface DerivedExtras {
 }
 
 function changesOf(projection: SessionProjection, last: DerivedExtras | undefined): SessionExtras['changes'] {
-  const isSame = (['timeline', 'messages', 'tools'] as const).every((part) => last?.projection[part] === projection[part]);
+  const isSame = (['timeline', 'messages', 'tools', 'earlierChanges'] as const).every(
+    (part) => last?.projection[part] === projection[part],
+  );
   if (last !== undefined && isSame) return last.extras.changes;
-  const rounds = collectChangeRounds(projection);
+  const rounds = changeRoundsOf(projection);
   return {
     rounds,
     additions: rounds.reduce((sum, round) => sum + round.additions, 0),
