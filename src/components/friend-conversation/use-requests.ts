@@ -1,12 +1,11 @@
 import { useRef, useSyncExternalStore } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
+import { isRefusal } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { makeKey } from '../../features/friends/make-key';
-import { personKey } from '../../features/friends/model/conversation-key';
 import { isShareable } from '../../features/friends/model/share-devices';
-import { ownLettersSaying } from '../../features/friends/own-letters';
+import { writeOfRequest } from '../../features/friends/own-letters';
 import { computersOf, type OwnComputer } from '../../features/friends/read-computers';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -22,24 +21,20 @@ const keyOf = (kind: string): string => makeKey(kind, { clock, random });
 interface Talking {
   readonly person: string;
   readonly hasLetters: boolean;
+  readonly isSealed: boolean;
   /** The computer is connected, and knows no friends. */
   readonly lacksService: boolean;
   readonly again: () => Promise<void>;
 }
 
 /** Asking for the use of a friend's computer, and answering such a request. */
-export function useRequests({ person, hasLetters, lacksService, again: readAgain }: Talking) {
+export function useRequests({ person, hasLetters, isSealed, lacksService, again: readAgain }: Talking) {
   const askBridge = useOrvoStore((state) => state.askBridge);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const { busy, press } = usePress<string>();
   /** The request of which nobody knows whether it has arrived: pressed again, it is the same one. */
   const open = useRef<{ readonly id: string; readonly key: string } | null>(null);
-  const write = (idempotencyKey: string, text: string) =>
-    writeOrFind<unknown>({
-      write: () => bridgeCommand('send', { to: person, text, idempotencyKey }),
-      // It names its request: no other letter says the same.
-      find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
-    });
+  const write = (idempotencyKey: string, text: string) => writeOfRequest(bridgeCommand, { to: person, text, idempotencyKey }, isSealed);
   const ask = async () => {
     const { id, key } = (open.current ??= { id: keyOf('req'), key: keyOf('mob-req') });
     try {

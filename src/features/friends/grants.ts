@@ -18,8 +18,7 @@ import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import type { ShareGrant } from '../control-plane/storage/share-grants';
 import { makeKey } from './make-key';
-import { personKey } from './model/conversation-key';
-import { ownLettersSaying } from './own-letters';
+import { writeOfRequest } from './own-letters';
 import { computersOf, openedSince, sharesInForce } from './read-computers';
 
 export interface NewShare {
@@ -86,15 +85,10 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
     return computers.length === 0 ? null : { ...grant, computers, before: null };
   };
   const tell = async ({ request, person, key, computers }: ShareGrant, me: unknown) => {
-    const { bridgeCommand } = ask.letters;
     const devices = computersOf(me, clock.wall()).flatMap(({ deviceId, name }) => (computers.includes(deviceId) ? [name] : []));
     const text = encodeShareResultCard({ id: request, state: 'approved', devices });
     try {
-      await writeOrFind<unknown>({
-        write: () => bridgeCommand('send', { to: person, text, idempotencyKey: key }),
-        // It names its request: no other letter says the same.
-        find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
-      });
+      await writeOfRequest(ask.letters.bridgeCommand, { to: person, text, idempotencyKey: key });
     } catch (error) {
       // Who is no friend any more hears nothing.
       if (!isRefusal(error)) throw error;
