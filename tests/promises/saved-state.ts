@@ -78,7 +78,7 @@ async function readState(texts: Map<string, string>): Promise<State> {
   return { checkpoints, prompts: new Set((await outbox.loadOutbox()).map(({ clientRequestId }) => clientRequestId)) };
 }
 
-/** What a commit makes of a checkpoint, and which facts of it must be there: all that it wrote and all that is durable. */
+/** What a commit makes of a checkpoint, and which facts of it must be there: all that it wrote. */
 function apply(before: Facts, changes: readonly SnapshotChange[]): { readonly facts: Facts; readonly needed: ReadonlySet<string> } {
   const facts = new Map(before);
   const needed = new Set<string>();
@@ -92,7 +92,6 @@ function apply(before: Facts, changes: readonly SnapshotChange[]): { readonly fa
       needed.add(change.key);
     }
   }
-  for (const [key, { durable }] of facts) if (durable) needed.add(key);
   return { facts, needed };
 }
 
@@ -139,6 +138,17 @@ function checkStep(before: State, step: Step, after: State, [committed, saved, r
     const isOld = isLeftOf(found, apply(old, []));
     ok(isNew || (isOld && !(owner === step.owner && isDone(committed))), `${owner} shows neither the old checkpoint nor the new one`);
   }
+  // What is durable goes after all else: nothing is left then but what this commit has written. One that is broken off may have
+  // made room with others already.
+  const hasLost = [...before.checkpoints].some(([owner, old]) => {
+    const changed = owner === step.owner ? new Set(step.changes.map(({ key }) => key)) : new Set<string>();
+    return [...old].some(([key, { durable }]) => durable && !changed.has(key) && after.checkpoints.get(owner)?.has(key) !== true);
+  });
+  const isSpared = ([, { durable, data }]: [string, Fact]) => !durable && !data.startsWith(`[${step.number},`);
+  ok(
+    !isDone(committed) || !hasLost || ![...after.checkpoints.values()].some((facts) => [...facts].some(isSpared)),
+    'a durable fact went before another',
+  );
   for (const id of before.prompts) ok(after.prompts.has(id) || id === step.remove, `${id} was saved and is lost`);
   for (const id of after.prompts) ok(before.prompts.has(id) || id === step.save, `${id} was never saved`);
   if (isDone(saved)) ok(after.prompts.has(step.save), `${step.save} was reported as saved`);
