@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, hold, openAtHome, openHistory, untilKept } from './app';
+import { askSandbox, button, here, hold, openAtHome, openHistory, untilKept } from './app';
 
 async function home(): Promise<Page> {
   const page = await openAtHome();
@@ -74,4 +74,27 @@ it('shows what the last search has found, and installs it; no stranger hears who
   }[];
   const named = icons.filter(({ headers }) => headers['authorization'] !== undefined).map(({ door }) => door);
   expect([icons.some(({ door }) => door === 'elsewhere'), new Set(named)]).toEqual([true, new Set(['account'])]);
+});
+
+it('keeps the menu of an app in reach and quick, whatever strangers say there', async () => {
+  const page = await openAtHome();
+  const { faults } = here().world;
+  const answer = (data: object) => ({ status: 200, body: JSON.stringify({ ok: true, data }) });
+  const offer = { id: 'film-shelf', version: '1', tags: [], downloads: 0, visibility: 'public', iconUrl: '', installed: false };
+  faults.add({
+    path: '/market/detail',
+    answer: answer({ ...offer, name: `影片${'名\n'.repeat(2000)}`, description: '长\n'.repeat(50_000) }),
+  });
+  const items = Array.from({ length: 5000 }, (_, at) => ({ score: 1, comment: `第 ${at} 条` }));
+  faults.add({ path: '/ratings', answer: answer({ items }) });
+
+  await page.getByText('lantern-shop').first().waitFor();
+  await page.getByRole('textbox', { name: '消息输入框' }).fill('给我几个链接');
+  await button(page, '发送').click();
+  await page.getByRole('link', { name: '影片柜' }).click();
+  await page.getByRole('heading', { name: /^影片名/ }).waitFor();
+  for (const name of ['关闭应用菜单', '安装应用']) expect((await button(page, name).boundingBox())?.y).toBeLessThan(844);
+  await page.getByText('评论', { exact: true }).click();
+  await page.getByText('第 0 条').waitFor();
+  expect(await page.getByText(/^第 \d+ 条$/).count()).toBeLessThan(100);
 });

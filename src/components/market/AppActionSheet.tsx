@@ -5,6 +5,7 @@ import { buildAppDeepLink, parseAppDeepLink } from '../../../shared/app-links/ap
 import { validAppId } from '../../../shared/app-links/app-id';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { AppMenuTarget } from '../../features/control-plane/core/state';
+import { personName } from '../../features/friends/model/person-name';
 import type { Review } from '../../features/market/model/market-answers';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
@@ -64,7 +65,7 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
     <SheetModal
       aboveAllPages
       dock={dock}
-      title={app?.name ?? id}
+      title={personName(app?.name, id)}
       aside={
         isBusy && (
           <View style={styles.busy} accessible aria-label={texts.busy}>

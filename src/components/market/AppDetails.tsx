@@ -32,6 +32,9 @@ interface AppDetailsProps {
   readonly onShow: (section: 'reviews' | 'source') => void;
 }
 
+/** Of what the app says of itself: its buttons stay in reach. */
+const MOST_LINES = 8;
+
 export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }: AppDetailsProps) {
   const styles = useStyles();
   const favorite = useOrvoStore((state) => state.favorites?.ids.includes(id) ?? false);
@@ -49,7 +52,7 @@ export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }
     <>
       <View style={styles.about}>
         <AppIcon size={56} icon={useAppIcon(id)} address={app?.iconUrl} />
-        <Text tone="quiet" style={styles.description}>
+        <Text tone="quiet" numberOfLines={MOST_LINES} style={styles.description}>
           {app?.description || texts.undescribed}
         </Text>
       </View>

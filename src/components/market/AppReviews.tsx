@@ -1,5 +1,6 @@
-import { ScrollView, TextInput, View } from 'react-native';
+import { FlatList, TextInput, View } from 'react-native';
 import { tellUser } from '../../../lib/coded-error';
+import { capText } from '../../../lib/cut-text';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { readReviews, type Review } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -15,6 +16,8 @@ import { BackToDetails } from './BackToDetails';
 import { menuTexts as texts } from './texts';
 
 const STARS = [1, 2, 3, 4, 5];
+/** Of a review: whoever has written more is no help to others. */
+const LONGEST = 2000;
 
 interface AppReviewsProps {
   readonly id: string;
@@ -41,68 +44,79 @@ export function AppReviews({ id, own, onWrite, isBusy, run, onBack }: AppReviews
     await reviews.again();
   };
   return (
-    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
-      <BackToDetails onPress={onBack} />
-      <View role="radiogroup" style={styles.stars}>
-        {STARS.map((score) => (
-          <Pressable
-            key={score}
-            role="radio"
-            aria-label={texts.stars(score)}
-            aria-checked={score === own.score}
+    <FlatList
+      data={reviews.data}
+      keyExtractor={(_, at) => String(at)}
+      renderItem={({ item: { score, comment } }) => (
+        <View accessible style={styles.review}>
+          <Text variant="line" aria-label={texts.stars(score)} style={styles.score}>
+            {'★'.repeat(score)}
+          </Text>
+          <Text style={styles.said}>{capText(comment, LONGEST)}</Text>
+        </View>
+      )}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={styles.page}
+      ListHeaderComponent={
+        <View style={styles.own}>
+          <BackToDetails onPress={onBack} />
+          <View role="radiogroup" style={styles.stars}>
+            {STARS.map((score) => (
+              <Pressable
+                key={score}
+                role="radio"
+                aria-label={texts.stars(score)}
+                aria-checked={score === own.score}
+                disabled={isBusy}
+                onPress={() => {
+                  onWrite({ ...own, score });
+                }}
+                style={styles.star}
+              >
+                <Text aria-hidden maxFontSizeMultiplier={1} style={[styles.sign, { color: score <= own.score ? ink.warn : ink.faint }]}>
+                  ★
+                </Text>
+              </Pressable>
+            ))}
+          </View>
+          <TextInput
+            multiline
+            aria-label={texts.comment}
+            placeholder={texts.commentHint}
+            placeholderTextColor={ink.faint}
+            readOnly={isBusy}
+            value={own.comment}
+            onChangeText={(comment) => {
+              onWrite({ ...own, comment });
+            }}
+            style={styles.comment}
+          />
+          <Button
+            label={texts.submit}
             disabled={isBusy}
             onPress={() => {
-              onWrite({ ...own, score });
+              run(submit);
             }}
-            style={styles.star}
-          >
-            <Text aria-hidden maxFontSizeMultiplier={1} style={[styles.sign, { color: score <= own.score ? ink.warn : ink.faint }]}>
-              ★
+          />
+        </View>
+      }
+      ListFooterComponent={
+        <>
+          {reviews.data === null && reviews.loading && <Spinner />}
+          {reviews.error !== null && (
+            <Text role="alert" tone="quiet" style={styles.failed}>
+              {failureText(reviews.error, texts.failed)}
             </Text>
-          </Pressable>
-        ))}
-      </View>
-      <TextInput
-        multiline
-        aria-label={texts.comment}
-        placeholder={texts.commentHint}
-        placeholderTextColor={ink.faint}
-        readOnly={isBusy}
-        value={own.comment}
-        onChangeText={(comment) => {
-          onWrite({ ...own, comment });
-        }}
-        style={styles.comment}
-      />
-      <Button
-        label={texts.submit}
-        disabled={isBusy}
-        onPress={() => {
-          run(submit);
-        }}
-      />
-      <View>
-        {reviews.data?.map(({ score, comment }, at) => (
-          <View key={at} accessible style={styles.review}>
-            <Text variant="line" aria-label={texts.stars(score)} style={styles.score}>
-              {'★'.repeat(score)}
-            </Text>
-            <Text style={styles.said}>{comment}</Text>
-          </View>
-        ))}
-        {reviews.data === null && reviews.loading && <Spinner />}
-        {reviews.error !== null && (
-          <Text role="alert" tone="quiet" style={styles.failed}>
-            {failureText(reviews.error, texts.failed)}
-          </Text>
-        )}
-      </View>
-    </ScrollView>
+          )}
+        </>
+      }
+    />
   );
 }
 
 const useStyles = makeStyles(({ colors, ink, fontSize, spacing, radius, size }) => ({
-  page: { paddingHorizontal: spacing.xl, paddingBottom: 32, gap: spacing.md },
+  page: { paddingHorizontal: spacing.xl, paddingBottom: 32 },
+  own: { gap: spacing.md, paddingBottom: spacing.md },
   stars: { flexDirection: 'row', justifyContent: 'space-between', maxWidth: 260, marginLeft: -spacing.sm, marginTop: -spacing.md },
   star: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center' },
   sign: { fontSize: 30, lineHeight: 44 },
