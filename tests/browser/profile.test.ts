@@ -20,8 +20,12 @@ it('brings a key to the computer once, though its answer comes too late, and kee
   await page.getByRole('group', { name: '家里' }).waitFor();
   const key = page.getByRole('textbox', { name: /^粘贴 API Key/ });
   await key.fill('$HOME');
-  await button(page, '添加').click();
-  await page.getByText('API Key 不能为空，须为单行且不以 $ 或 ! 开头').waitFor();
+  const isRefused = async () => {
+    await button(page, '添加').click();
+    return page.getByText('API Key 不能为空，须为单行且不以 $ 或 ! 开头').isVisible();
+  };
+  // A press that the form has moved away from has pressed nothing.
+  await expect.poll(isRefused).toBe(true);
 
   // A lost one would not do: on a line that breaks, Chromium itself sends the request again.
   await askSandbox('POST', 'faults', { path: 'apikey-pool', method: 'POST', times: 1, silent: true });
