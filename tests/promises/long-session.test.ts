@@ -18,16 +18,28 @@ it.each(generations)(
       (sessions.get(id)?.items ?? []).flatMap(({ message: { role, parts } }) =>
         role === 'user' ? parts.map(({ text = '' }) => text).join('') : [],
       );
+    /** The computer adds a line to every answer. */
+    const noticeOf = (prompt: string) => `${prompt}有了回答`;
     const work = async (count: number) => {
       for (let at = 0; at < count; at++) {
-        await phone.finish(phone.state().sendPrompt(id, `第 ${prompts().length} 个问题`));
-        await clock.advance(10_000);
+        const prompt = `第 ${prompts().length} 个问题`;
+        await phone.finish(phone.state().sendPrompt(id, prompt));
+        await clock.advance(9000);
+        const notice = { content: noticeOf(prompt) };
+        sessions.pen(id).mark('notices', { id: `n${prompts().length}`, ...notice }, { type: 'notice.message', data: notice });
+        await clock.advance(1000);
       }
     };
     /** Nothing is missing between the oldest prompt that shows and the newest; answers how many show. */
     const isWhole = () => {
-      const shown = said(phone.state().activeSessionRows);
+      const rows = phone.state().activeSessionRows;
+      const shown = said(rows);
       expect(shown).toEqual(prompts().slice(-shown.length));
+      const notices = rows.flatMap((row) => (row.kind === 'notice' ? row.text : []));
+      const own = (texts: readonly string[]) => texts.filter((prompt) => prompt.startsWith('第 ')).map(noticeOf);
+      // A page may begin in the middle of an answer.
+      expect(notices.length).toBeGreaterThanOrEqual(own(shown).length);
+      expect(notices).toEqual(own(prompts()).slice(-notices.length));
       return shown.length;
     };
     const readBack = async (pages = Infinity) => {

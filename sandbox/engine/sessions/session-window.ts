@@ -56,7 +56,8 @@ export function extrasOf(session: Session, { items, window }: Stretch): JsonReco
   const shown = new Set(items.map(({ message }) => message.id));
   const tools = session.tools.filter(({ messageId }) => shown.has(messageId));
   const calls = new Set(tools.map(({ toolCallId }) => toolCallId));
-  const since = items[0]?.message.createdAt ?? 0;
+  const since = window.from === 0 ? -Infinity : (items[0]?.message.createdAt ?? 0);
+  const until = session.items.find(({ ordinal }) => ordinal >= window.to)?.message.createdAt ?? Infinity;
   return {
     busy: session.busy,
     ...(session.turnStartedAt === null ? {} : { turnStartedAt: session.turnStartedAt }),
@@ -64,7 +65,10 @@ export function extrasOf(session: Session, { items, window }: Stretch): JsonReco
     tools,
     subagents: session.subagents.filter(({ parentToolCallId }) => calls.has(parentToolCallId)),
     ...Object.fromEntries(
-      Object.entries(session.marks).map(([name, entries]) => [name, entries.filter(({ ts }) => window.from === 0 || Number(ts) >= since)]),
+      Object.entries(session.marks).map(([name, entries]) => [
+        name,
+        entries.filter(({ ts }) => Number(ts) >= since && Number(ts) <= until),
+      ]),
     ),
   };
 }

@@ -15,18 +15,17 @@ const MOST_CHANGES = 200;
 const without = <Key, Value>(map: ReadonlyMap<Key, Value> | undefined, keys: ReadonlySet<Key>): ReadonlyMap<Key, Value> =>
   new Map([...(map ?? [])].filter(([key]) => !keys.has(key)));
 
-const callsOf = (messages: Iterable<Message>) =>
-  Array.from(messages).flatMap(({ parts }) => parts.flatMap(({ toolCallId }) => toolCallId ?? []));
+const callsOf = (messages: readonly Message[]) => messages.flatMap(({ parts }) => parts.flatMap(({ toolCallId }) => toolCallId ?? []));
 
 /** Without what belonged to messages that the phone holds no more; `held` are the others. */
-export function withoutMessages(projection: SessionProjection, left: readonly Message[], held: Iterable<Message>): SessionProjection {
+export function withoutMessages(projection: SessionProjection, left: readonly Message[], held: readonly Message[]): SessionProjection {
   if (left.length === 0) return projection;
   const { markers, tools, toolTerminalKeys, subagents, firstIds, canonicalRowIds, pageStarts } = projection;
   const ids = new Set(left.map(({ id }) => id));
   // A message that goes on under a new id keeps its calls.
   const kept = new Set(callsOf(held));
   const calls = new Set(callsOf(left).filter((id) => !kept.has(id)));
-  const start = Array.from(held).reduce((least, { createdAt }) => Math.min(least, createdAt), Infinity);
+  const start = held.reduce((least, { createdAt }) => Math.min(least, createdAt), Infinity);
   return {
     ...projection,
     // What was said between messages.
@@ -64,7 +63,7 @@ export function newestPages(projection: SessionProjection): SessionProjection {
   const held = without(messages, new Set(left.map(({ id }) => id)));
   const replaced = new Set(left.flatMap(({ previousMessageId }) => previousMessageId ?? []));
   return {
-    ...withoutMessages(projection, left, held.values()),
+    ...withoutMessages(projection, left, [...held.values()]),
     timeline: timeline.slice(from),
     messages: held,
     canonicalView: {
