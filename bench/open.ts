@@ -30,8 +30,10 @@ export const benchmark: Benchmark = {
         const best = (side: 'open' | 'read') =>
           middle((pages[0]?.[side] ?? []).map((_, round) => Math.min(...pages.map((page) => page[side][round] ?? Infinity))));
         const what = `${messages} messages, ${Math.round((pages[0]?.bytes ?? 0) / 1000)} KB`;
-        report({ figure: `milliseconds to the rows of ${what}`, ours: best('open'), peer: best('read'), goal: 1.5 });
-        report({ figure: `the same, ${what}`, ours: best('open'), goal: 100 });
+        // Besides the reading there is one change of the store. It takes the same few milliseconds whatever the session's length, so only
+        // beside a long one it has to be small; what people wait for is the sum.
+        report({ figure: `milliseconds to the rows of ${what}`, ours: best('open'), goal: 30 });
+        report({ figure: 'the same, beside the reading', ours: best('open'), peer: best('read'), ...(messages === 200 && { goal: 2 }) });
       }
     } finally {
       await browser.close();

@@ -75,7 +75,7 @@ export const benchmark: Benchmark = {
        * Both in turn, several times. What other programs take from the machine differs from round to round, what a key costs does
        * not: so the best of each counts.
        */
-      const compare = async (figure: string) => {
+      const compare = async (figure: string, goal = 2) => {
         const rounds = { ours: [] as Typed[], peer: [] as Typed[] };
         const keys = size(30, 5);
         for (let round = 0; round < size(7, 1); round++) {
@@ -86,24 +86,24 @@ export const benchmark: Benchmark = {
         const longest = (typed: readonly Typed[]) =>
           Math.max(...Array.from({ length: keys }, (_, key) => Math.min(...typed.map(({ tasks }) => tasks[key] ?? Infinity))));
         const { ours, peer } = rounds;
-        report({ figure: `script milliseconds a key, ${figure}`, ours: script(ours), peer: script(peer), goal: 2 });
-        return { ours: longest(ours), peer: longest(peer) };
+        report({ figure: `script milliseconds a key, ${figure}`, ours: script(ours), peer: script(peer), goal });
+        // What people feel: in a frame of 16 ms there has to be room for it.
+        report({ figure: `milliseconds of the longest task at a key, ${figure}`, ours: longest(ours), goal: 16 });
       };
       await compare('a short text');
       for (const label of ['bare', '消息输入框']) {
         await page.getByLabel(label, { exact: true }).focus();
         await page.keyboard.insertText(paragraph.repeat(50));
       }
-      await compare('32 kB with 50 apps');
+      // Each key also keeps 50 names in their places.
+      await compare('32 kB with 50 apps', 3);
 
       await gallery.show(page, 'composer');
       await page.getByText('home:/two').click();
       await page.getByText('pictures').click();
       await page.getByText('p3.png').waitFor();
       await slowDown(page);
-      const longest = await compare('four pictures, four times slower');
-      report({ figure: 'milliseconds of the longest task at a key, four pictures, four times slower', ours: longest.ours, goal: 16 });
-      report({ figure: 'the same in the bare input, without pictures', ours: longest.peer });
+      await compare('four pictures, four times slower');
     } finally {
       await browser.close();
       await gallery.stop();

@@ -1,5 +1,4 @@
 // Counts what arrives on the computer's event stream.
-import { fieldsOf, parseJson, textOr } from '../../../../lib/json';
 import { utf8ByteLength } from '../../../../lib/utf8';
 import { classifySse } from '../../../../shared/agent-contract/event-categories';
 import type { RequestMetering } from '../clients/request-metering';
@@ -15,8 +14,8 @@ export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordT
   };
 
   return {
-    /** A caller that has read the frame says its type and its length in UTF-8, so that it is not read again. */
-    meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data), bytes = utf8ByteLength(data)): void {
+    /** Whoever has read the frame says its type and its length in UTF-8, so that it is not read again. */
+    meterSseFrame(data: string, transport: StreamTransport, type: string, bytes: number): void {
       if (data === '') return;
       const category = categoryOf(type);
       recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: data });
@@ -26,5 +25,3 @@ export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordT
     },
   };
 }
-
-const typeOf = (data: string) => textOr(fieldsOf(parseJson(data))['type'], '');

@@ -28,7 +28,7 @@ it('records by screen from a start to a stop, with the time in the background', 
   expect(meter.startTrafficRecording()).toBe(id);
   appState.set('inactive');
   appState.set('background');
-  createSseMeter(meter).meterSseFrame('{"type":"message.delta"}', 'tunnel');
+  createSseMeter(meter).meterSseFrame('{"type":"message.delta"}', 'tunnel', 'message.delta', 24);
   await clock.advance(2000);
   appState.set('active');
   meter.recordTraffic({ ...reply, bytes: Number.NaN });
