@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { fieldsOf } from '../../../lib/json';
 import { withPerson } from '../../../sandbox/people/post';
-import { mara, xiaohe } from '../../../sandbox/people/who';
+import { mara, xiaohe, zhou } from '../../../sandbox/people/who';
 import type { FaultRule } from '../../../sandbox/wire/faults';
 import { connectedPhone, startPhone, type WholePhone } from '../../../tests/whole-phone';
 import { createStorageProcess, type StorageFault } from '../../platform/storage-faults';
@@ -64,4 +64,21 @@ it.each([
   const { clock, opening, stateOf, phone, heard } = await grant(how);
   await clock.advance(20_000);
   expect([await opening, stateOf(phone), heard()]).toEqual([null, undefined, 0]);
+});
+
+it('takes no computer that was opened to somebody else for theirs', async () => {
+  const { phone, world, clock, stateOf, heard } = await grant({
+    faults: [{ path: finish, delayMs: 2000, lose: 'request', times: 1 }],
+  });
+  // For a while nobody can ask what has become of it.
+  const line = world.faults.add({ path: '/chat/me', lose: 'request' });
+  await clock.advance(12_000);
+  line();
+  const { askBridge, openComputer } = phone.state();
+  const ask = { peer: String(zhou), duration: 'month', locale: 'zh-CN', reception: { capability: 'agent.session' } };
+  const { id } = fieldsOf(await phone.answer(askBridge('chat/share/client/begin', ask)));
+  const share = { id: String(id), person: String(zhou), phone: '13800138001', password: 'Orvo2027', request: undefined };
+  await phone.answer(openComputer(share));
+  await clock.advance(300_000);
+  expect([world.society.ties.openTo(mara).length, heard(), stateOf(phone)]).toEqual([0, 0, undefined]);
 });

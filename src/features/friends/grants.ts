@@ -10,7 +10,7 @@ import { createListeners } from '../../../lib/listeners';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareResultCard } from '../../../shared/friends/share-card';
-import { startOwnerJob } from '../control-plane/account/owner-job';
+import { startOwnerJob, type OwnerJob } from '../control-plane/account/owner-job';
 import { isInReach } from '../control-plane/connection/model/is-in-reach';
 import { deviceChoiceOwner } from '../control-plane/core/owner-keys';
 import { identityOf } from '../control-plane/core/snapshot-owner';
@@ -52,9 +52,8 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
   const { clock, deps, read, subscribe } = core;
   const { storage, platform } = deps;
   const changed = createListeners<void>();
+  /** No computer says whose a share is. So each opening is over, and what came of it is known, before the next one begins. */
   const turns = createSerialQueue();
-  /** What becomes of these is still to be heard. */
-  const opening = new Set<string>();
   let shown = { owner: '', states: nothing };
   let failures = 0;
 
@@ -81,8 +80,18 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
   const settle = (grant: ShareGrant, me: unknown): ShareGrant | null => {
     const isAsked = computersOf(me, clock.wall()).some(({ deviceId, local }) => local && grant.computers.includes(deviceId));
     if (grant.before === null || !isAsked) return grant;
-    const computers = openedSince(grant.before, me, clock.wall());
+    const computers = openedSince(grant.before, me, clock.wall()).filter((computer) => grant.computers.includes(computer));
     return computers.length === 0 ? null : { ...grant, computers, before: null };
+  };
+  /** Answers who may be told now. */
+  const settleAll = async ({ owner, take }: OwnerJob, me: unknown): Promise<readonly ShareGrant[]> => {
+    const granted: ShareGrant[] = [];
+    for (const grant of take(await storage.loadShareGrants(owner))) {
+      const settled = settle(grant, me);
+      if (settled !== grant) take(await keep(owner, grant.request, settled));
+      if (settled?.before === null) granted.push(settled);
+    }
+    return granted;
   };
   const tell = async ({ request, person, key, computers }: ShareGrant, me: unknown) => {
     const devices = computersOf(me, clock.wall()).flatMap(({ deviceId, name }) => (computers.includes(deviceId) ? [name] : []));
@@ -99,18 +108,15 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
     const job = startOwnerJob(core);
     if (job === null || !isInReach(read())) return;
     const { owner, take } = job;
-    const grants = take(await storage.loadShareGrants(owner)).filter(({ request }) => !opening.has(request));
+    const grants = take(await storage.loadShareGrants(owner));
     if (grants.length === 0) return;
     for (const grant of grants) show(owner, grant.request, stateOf(grant));
     const me = take(await readMe());
     const tellOne = async (grant: ShareGrant) => {
-      const settled = settle(grant, me);
-      if (settled !== grant) take(await keep(owner, grant.request, settled));
-      if (settled === null || settled.before !== null) return;
-      take(await tell(settled, me));
+      take(await tell(grant, me));
       take(await keep(owner, grant.request, null, 'heard'));
     };
-    const failure = (await Promise.allSettled(grants.map(tellOne))).find(({ status }) => status === 'rejected');
+    const failure = (await Promise.allSettled((await settleAll(job, me)).map(tellOne))).find(({ status }) => status === 'rejected');
     if (failure !== undefined) throw new Error('somebody has not heard yet', { cause: failure });
   };
   const tellSoon = () =>
@@ -126,41 +132,49 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
     if (isInReach(state) && (!isInReach(previous) || state.accountUser?.id !== previous.accountUser?.id)) void tellSoon();
   });
 
-  return {
-    async openComputer({ id, person, phone, password, request }) {
-      const job = startOwnerJob(core);
-      if (job === null) throw codedError('not_logged_in');
-      const { owner, take } = job;
-      const me = take(await readMe());
-      const before = sharesInForce(me, clock.wall());
-      const openedNow = async () => openedSince(before, take(await readMe()), clock.wall());
-      const open = () =>
-        writeOrFind({
-          async write() {
-            await ask.letters.askBridge('chat/share/client/finish', { id, method: 'password', phone, password });
-            return openedNow().catch(() => []);
-          },
-          async find() {
-            const opened = await openedNow();
-            return opened.length === 0 ? undefined : opened;
-          },
-        });
-      if (request === undefined) return open();
+  const open = async ({ id, person, phone, password, request }: NewShare): Promise<readonly string[]> => {
+    const job = startOwnerJob(core);
+    if (job === null) throw codedError('not_logged_in');
+    const { owner, take } = job;
+    const me = take(await readMe());
+    // It may have been opened by a press whose answer was lost.
+    const granted = (await settleAll(job, me)).find((grant) => grant.request === request);
+    if (granted !== undefined) return granted.computers;
 
-      const computers = computersOf(me, clock.wall()).flatMap(({ deviceId, local }) => (local ? [deviceId] : []));
-      const grant = { request, person, key: makeKey('mob-res', platform), computers, before };
-      opening.add(request);
+    const before = sharesInForce(me, clock.wall());
+    const openedNow = async () => openedSince(before, take(await readMe()), clock.wall());
+    const finish = () =>
+      writeOrFind({
+        async write() {
+          await ask.letters.askBridge('chat/share/client/finish', { id, method: 'password', phone, password });
+          return openedNow().catch(() => []);
+        },
+        async find() {
+          const opened = await openedNow();
+          return opened.length === 0 ? undefined : opened;
+        },
+      });
+    if (request === undefined) return finish();
+
+    const computers = computersOf(me, clock.wall()).flatMap(({ deviceId, local }) => (local ? [deviceId] : []));
+    const grant = { request, person, key: makeKey('mob-res', platform), computers, before };
+    await keep(owner, request, grant);
+    try {
+      const opened = await finish();
+      // What cannot be written down now is what the computer says later.
+      await keep(owner, request, { ...grant, before: null, ...(opened.length > 0 && { computers: opened }) }).catch(() => undefined);
+      return opened;
+    } catch (error) {
+      if (isRefusal(error)) await keep(owner, request, null).catch(() => undefined);
+      throw error;
+    }
+  };
+
+  return {
+    async openComputer(share) {
       try {
-        await keep(owner, request, grant);
-        const opened = await open();
-        // What cannot be written down now is what the computer says later.
-        await keep(owner, request, { ...grant, before: null, ...(opened.length > 0 && { computers: opened }) }).catch(() => undefined);
-        return opened;
-      } catch (error) {
-        if (isRefusal(error)) await keep(owner, request, null).catch(() => undefined);
-        throw error;
+        return await turns.run(() => open(share));
       } finally {
-        opening.delete(request);
         void tellSoon();
       }
     },
