@@ -93,7 +93,9 @@ it('keeps the menu of an app in reach and quick, whatever strangers say there', 
   await button(page, '发送').click();
   await page.getByRole('link', { name: '影片柜' }).click();
   await page.getByRole('heading', { name: /^影片名/ }).waitFor();
-  for (const name of ['关闭应用菜单', '安装应用']) expect((await button(page, name).boundingBox())?.y).toBeLessThan(844);
+  // The menu may still be rising.
+  for (const name of ['关闭应用菜单', '安装应用'])
+    await expect.poll(async () => (await button(page, name).boundingBox())?.y).toBeLessThan(844);
   await page.getByText('评论', { exact: true }).click();
   await page.getByText('第 0 条').waitFor();
   expect(await page.getByText(/^第 \d+ 条$/).count()).toBeLessThan(100);
