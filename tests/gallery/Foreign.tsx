@@ -4,7 +4,7 @@ import { AvatarImage } from '../../src/components/account/AvatarImage';
 import { AskHtmlContent } from '../../src/components/conversation-sheets/form/AskHtmlContent';
 import { ConversationList } from '../../src/components/conversation/list/ConversationList';
 import { CodeText } from '../../src/components/ui/CodeText';
-import { SvgDocument } from '../../src/components/ui/SvgDocument';
+import { SvgDocument } from '../../src/components/ui/images/SvgDocument';
 import { Text } from '../../src/components/ui/Text';
 import type { AskHtmlDocument } from '../../src/features/control-plane/prompts/model/ask/ask-html-document';
 

@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import { ScrollView, View } from 'react-native';
+import { useToast } from '../../src/components/market/use-toast';
 import { DialogCard } from '../../src/components/status/DialogCard';
 import { Button } from '../../src/components/ui/Button';
 import { Chevron } from '../../src/components/ui/Chevron';
@@ -31,7 +32,6 @@ import { Text } from '../../src/components/ui/Text';
 import { TextField } from '../../src/components/ui/TextField';
 import { TickBox } from '../../src/components/ui/TickBox';
 import { TopBar } from '../../src/components/ui/TopBar';
-import { useToast } from '../../src/components/ui/use-toast';
 import { useTheme } from '../../src/theme/AppThemeProvider';
 import { makeStyles } from '../../src/theme/make-styles';
 

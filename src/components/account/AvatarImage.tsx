@@ -1,7 +1,7 @@
 import { useMemo, useState, type ReactNode } from 'react';
 import { View } from 'react-native';
-import { Picture } from '../ui/Picture';
-import { SvgDocument } from '../ui/SvgDocument';
+import { Picture } from '../ui/images/Picture';
+import { SvgDocument } from '../ui/images/SvgDocument';
 import { resolveAvatarSource, type AvatarSource } from './avatar-source';
 
 interface AvatarImageProps {

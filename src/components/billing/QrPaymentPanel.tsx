@@ -9,7 +9,7 @@ import { hasRenderablePaymentQRCode, type Channel, type PaymentOrder } from './p
 import { payTexts as texts } from './texts';
 import { usePayHelpers } from './use-pay-helpers';
 
-const QrCode = lazyPart(async () => ({ default: (await import('../ui/camera-codes')).QrCode }));
+const QrCode = lazyPart(async () => ({ default: (await import('../ui/images/camera-codes')).QrCode }));
 const CODE_SIZE = 208;
 
 interface QrPaymentPanelProps {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { qrCodePath } from '../ui/qr-code';
+import { qrCodePath } from '../ui/images/qr-code';
 import { hasRenderablePaymentQRCode, readOrder } from './payment-order';
 
 it('draws a code of every payment address that fits into one, and of no other', () => {

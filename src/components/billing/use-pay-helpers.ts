@@ -15,7 +15,7 @@ export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
         showDialog(texts.notAllowed);
         return;
       }
-      const { qrCodePng } = await import('../ui/camera-codes');
+      const { qrCodePng } = await import('../ui/images/camera-codes');
       const name = `orvo-pay-qr-${id.replace(/[\\/]/g, '_')}.png`;
       await photoLibrary.add({ name, mimeType: 'image/png', content: qrCodePng(qrCodeUrl) });
       showDialog(texts.saved(app));

@@ -3,7 +3,7 @@ import { createContext, useContext, useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { createMotion } from '../ui/create-motion';
+import { createMotion } from '../ui/motion/create-motion';
 import { Spoken } from '../ui/Spoken';
 import { HeldMark } from './HeldMark';
 import { rowTexts as texts } from './texts';

@@ -4,8 +4,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { StatusModal } from '../status/StatusModal';
+import { useReducedMotion } from '../ui/motion/use-reduced-motion';
 import { Text } from '../ui/Text';
-import { useReducedMotion } from '../ui/use-reduced-motion';
 import { showFocusedField } from './show-focused-field';
 
 interface DecisionDialogProps {

@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { Circle, Svg } from '../ui/images/svg';
 import { Pressable } from '../ui/Pressable';
-import { Circle, Svg } from '../ui/svg';
 import { Text } from '../ui/Text';
 import { usageTexts as texts } from './texts';
 import { CTX_RING_CIRCUMFERENCE, CTX_RING_RADIUS, CTX_WARN_COLOR, formatCtxPercent, isContextNearlyFull, ringDashoffset } from './usage';

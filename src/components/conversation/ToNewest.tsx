@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Animated, Platform } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from '../ui/IconButton';
-import { useReducedMotion } from '../ui/use-reduced-motion';
+import { useReducedMotion } from '../ui/motion/use-reduced-motion';
 import { conversationTexts as texts } from './texts';
 
 const FADE_MS = 150;

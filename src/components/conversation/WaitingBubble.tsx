@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { createMotion } from '../ui/create-motion';
+import { createMotion } from '../ui/motion/create-motion';
 import { conversationTexts as texts } from './texts';
 
 const Breathing = createMotion({ ms: 2400, frames: [{ opacity: 1 }, { opacity: 0.6 }, { opacity: 1 }] });

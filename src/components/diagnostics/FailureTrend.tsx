@@ -4,10 +4,10 @@ import { HOUR } from '../../../lib/clock';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { Circle, Path, Polyline, Svg } from '../ui/images/svg';
 import { RowGroup } from '../ui/rows/RowGroup';
-import { steppable } from '../ui/steppable';
-import { Circle, Path, Polyline, Svg } from '../ui/svg';
 import { Text } from '../ui/Text';
+import { steppable } from '../ui/touch/steppable';
 import type { FailureSummary } from './failure-summary';
 import type { HistoryTexts } from './texts';
 

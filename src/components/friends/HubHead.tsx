@@ -4,10 +4,10 @@ import { isInReach } from '../../features/control-plane/connection/model/is-in-r
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { usePageName } from '../shell/place/use-page-name';
+import { useReducedMotion } from '../ui/motion/use-reduced-motion';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
-import { useReducedMotion } from '../ui/use-reduced-motion';
 import { dotColors, hubTexts as texts } from './texts';
 import { mobileFriendText } from './words';
 

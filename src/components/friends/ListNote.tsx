@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
-import { Late } from '../ui/Late';
+import { Late } from '../ui/motion/Late';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { mobileFriendText } from './words';

@@ -15,7 +15,7 @@ import { tellFriendFailure, useFriendAction } from './use-friend-action';
 import { dateAndTime, mobileFriendText as f } from './words';
 
 const QrCode = lazyPart(
-  async () => ({ default: (await import('../ui/camera-codes')).QrCode }),
+  async () => ({ default: (await import('../ui/images/camera-codes')).QrCode }),
   ({ size }) => <View style={{ width: size, height: size }} />,
 );
 

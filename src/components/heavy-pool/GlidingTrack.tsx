@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useReducedMotion } from '../ui/use-reduced-motion';
+import { useReducedMotion } from '../ui/motion/use-reduced-motion';
 
 const GLIDE_MS = 300;
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { holdable } from '../ui/holdable';
 import { Pressable } from '../ui/Pressable';
+import { holdable } from '../ui/touch/holdable';
 import type { RowTaps } from './row-taps';
 import { historyTexts } from './texts';
 

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Animated, PanResponder, Platform, type ViewProps } from 'react-native';
-import { useReducedMotion } from '../ui/use-reduced-motion';
+import { useReducedMotion } from '../ui/motion/use-reduced-motion';
 
 const IN_MS = 260;
 const OUT_MS = 220;

@@ -1,9 +1,9 @@
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { FitText } from '../ui/FitText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { FitText } from './FitText';
 import type { HomeStarter } from './home-starters';
 import { homeTexts as texts } from './texts';
 

@@ -9,10 +9,10 @@ import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
-import { Picture as PictureView } from '../ui/Picture';
-import { RemotePicture } from '../ui/RemotePicture';
-import { SvgDocument } from '../ui/SvgDocument';
+import { Picture as PictureView } from '../ui/images/Picture';
+import { SvgDocument } from '../ui/images/SvgDocument';
 import { Text } from '../ui/Text';
+import { RemotePicture } from './RemotePicture';
 
 /** Each with its corner. */
 const CORNERS = { 28: 8, 48: 14, 56: 16, 64: 18 } as const;

@@ -1,9 +1,9 @@
 import { useWindowDimensions, View } from 'react-native';
 import type { AppIcon as Picture, ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { makeStyles } from '../../theme/make-styles';
-import { holdable } from '../ui/holdable';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { holdable } from '../ui/touch/holdable';
 import { AppIcon } from './AppIcon';
 import { HOLD_MS } from './hold-time';
 import { NewsDot } from './NewsDot';

@@ -23,13 +23,13 @@ import { useSurfaceTag } from '../shell/use-surface-tag';
 import { IconButton } from '../ui/IconButton';
 import { ScreenState } from '../ui/ScreenState';
 import { Text } from '../ui/Text';
-import { useToast } from '../ui/use-toast';
 import { AppTile } from './AppTile';
 import { RoadLine } from './RoadLine';
 import { appsTexts as texts } from './texts';
 import { useAppIcons } from './use-app-icons';
 import { useAppsInStep } from './use-apps-in-step';
 import { useFavoriteSync } from './use-favorite-sync';
+import { useToast } from './use-toast';
 
 /** The computer's apps that have a page for the phone. A long press puts one on the home page. */
 export function AppsScreen() {

@@ -4,7 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Button, type ButtonProps } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
-import { Late } from '../ui/Late';
+import { Late } from '../ui/motion/Late';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 

@@ -5,9 +5,9 @@ import { clock } from '../../platform/clock';
 import { haptics } from '../../platform/haptics';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { steppable } from '../ui/steppable';
+import { useReducedMotion } from '../ui/motion/use-reduced-motion';
 import { Text } from '../ui/Text';
-import { useReducedMotion } from '../ui/use-reduced-motion';
+import { steppable } from '../ui/touch/steppable';
 import { fractionOf, levelIndexFromOffset, nameOffset } from './slider-places';
 import { modelTexts as texts } from './texts';
 

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
 import { makeStyles } from '../../theme/make-styles';
-import { SvgDocument } from '../ui/SvgDocument';
+import { SvgDocument } from '../ui/images/SvgDocument';
 import { Text } from '../ui/Text';
 import { pictureTexts as texts } from './texts';
 

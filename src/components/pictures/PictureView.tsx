@@ -5,7 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
 import { CodeText } from '../ui/CodeText';
-import { Picture } from '../ui/Picture';
+import { Picture } from '../ui/images/Picture';
 import { Pressable } from '../ui/Pressable';
 import { Drawing, NotDrawn } from './Drawing';
 import { pictureTexts as texts } from './texts';

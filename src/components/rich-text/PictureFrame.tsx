@@ -1,7 +1,7 @@
 import { useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { Picture } from '../ui/Picture';
+import { Picture } from '../ui/images/Picture';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { pictureTexts as texts } from './texts';

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
-import { Appearing, Dimming } from '../ui/appearing';
+import { Appearing, Dimming } from '../ui/motion/appearing';
 import { Pressable } from '../ui/Pressable';
 
 interface DialogCardProps {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { Icon } from './Icon';
-import { useReducedMotion } from './use-reduced-motion';
+import { useReducedMotion } from './motion/use-reduced-motion';
 
 interface ChevronProps {
   readonly open: boolean;

@@ -1,6 +1,6 @@
 import { useEffect, useState, type ReactNode } from 'react';
 import { Animated, Easing, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
-import { useReducedMotion } from './use-reduced-motion';
+import { useReducedMotion } from './motion/use-reduced-motion';
 
 interface FoldProps {
   readonly open: boolean;

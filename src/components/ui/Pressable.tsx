@@ -1,4 +1,4 @@
 import { Pressable as LibraryPressable, type PressableProps } from 'react-native';
-import { withPressedLook } from './pressed-look';
+import { withPressedLook } from './touch/pressed-look';
 
 export const Pressable = (props: PressableProps) => <LibraryPressable {...withPressedLook(props)} />;

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { Pressable as LibraryPressable, type PressableProps } from 'react-native';
-import { withPressedLook } from './pressed-look';
+import { withPressedLook } from './touch/pressed-look';
 
 /** By keyboard too: the library lets the space bar press nothing but buttons, and Enter everything but links. */
 export function Pressable(props: PressableProps) {

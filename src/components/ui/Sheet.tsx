@@ -5,10 +5,10 @@ import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from './IconButton';
+import { useReducedMotion } from './motion/use-reduced-motion';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
-import { useReducedMotion } from './use-reduced-motion';
-import { useSwipeDown } from './use-swipe-down';
+import { useSwipeDown } from './touch/use-swipe-down';
 
 export interface SheetProps {
   readonly title: string;

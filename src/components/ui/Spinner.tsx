@@ -1,6 +1,6 @@
 import { ActivityIndicator } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
-import { Late } from './Late';
+import { Late } from './motion/Late';
 
 interface SpinnerProps {
   readonly color?: string;

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { makeStyles } from '../../../theme/make-styles';
 import { lazyPart } from '../../shell/lazy-part';
-import { createMotion } from '../../ui/create-motion';
-import { useReducedMotion } from '../../ui/use-reduced-motion';
+import { createMotion } from '../../ui/motion/create-motion';
+import { useReducedMotion } from '../../ui/motion/use-reduced-motion';
 
-const QrScannerView = lazyPart(async () => ({ default: (await import('../../ui/camera-codes')).QrScannerView }));
+const QrScannerView = lazyPart(async () => ({ default: (await import('../../ui/images/camera-codes')).QrScannerView }));
 
 const FRAME = 216;
 const SHADE = 200;

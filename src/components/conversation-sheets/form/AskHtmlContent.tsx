@@ -4,11 +4,11 @@ import { whatFits } from '../../../../lib/most-drawn';
 import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../../theme/make-styles';
 import { CodeText } from '../../ui/CodeText';
-import { LongText } from '../../ui/LongText';
 import { Text } from '../../ui/Text';
 import { effortOf, plainText, textOf } from './ask-block-text';
 import { AskImage, AskSvg } from './AskPictures';
 import { AskTable } from './AskTable';
+import { LongText } from './LongText';
 import { SpanText } from './SpanText';
 
 interface AskHtmlContentProps {

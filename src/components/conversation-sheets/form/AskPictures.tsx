@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { safeAskImageSource } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../../theme/make-styles';
 import { PictureFrame } from '../../rich-text/PictureFrame';
-import { SvgDocument } from '../../ui/SvgDocument';
+import { SvgDocument } from '../../ui/images/SvgDocument';
 import { Text } from '../../ui/Text';
 import { dialogTexts as texts } from '../texts';
 

@@ -25,7 +25,7 @@ import { clock } from '../../../platform/clock';
 import { SeenOnItsWay } from '../../conversation-rows/OwnBubble';
 import { RowView, type RowHandlers } from '../../conversation-rows/RowView';
 import { UnfoldingRows } from '../../conversation-rows/use-unfolding';
-import { createMotion } from '../../ui/create-motion';
+import { createMotion } from '../../ui/motion/create-motion';
 import { atRest } from './at-rest';
 import type { ConversationItem } from './conversation-items';
 import type { HeldScrollRef, ScrollPlace } from './held-scroll';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, type TextProps } from 'react-native';
 import { useTheme } from '../../../theme/AppThemeProvider';
-import { useReducedMotion } from '../use-reduced-motion';
+import { useReducedMotion } from '../motion/use-reduced-motion';
 import { createWave } from './create-wave';
 import { readInk } from './ink';
 import { linkTouch } from './link-touch';

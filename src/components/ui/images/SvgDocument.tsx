@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { SvgXml } from 'react-native-svg';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
-import { isQuickSvg } from '../../features/control-plane/prompts/model/ask/quick-svg';
+import { safeAskSvg } from '../../../features/control-plane/prompts/model/ask/ask-svg';
+import { isQuickSvg } from '../../../features/control-plane/prompts/model/ask/quick-svg';
 
 /**
  * A picture that somebody else wrote, drawn over the whole of its place; `fallback` where that cannot be done, or where it holds

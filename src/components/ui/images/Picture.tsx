@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { Image, type ImageProps } from 'react-native';
-import { MOST_POINTS } from '../../../lib/most-drawn';
+import { MOST_POINTS } from '../../../../lib/most-drawn';
 import { usePictureFits } from './use-picture-fits';
 
 interface PictureProps extends Omit<ImageProps, 'source' | 'onError'> {

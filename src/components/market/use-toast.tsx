@@ -2,7 +2,7 @@ import { useEffect, useState, type ReactNode } from 'react';
 import { Animated, Platform, View } from 'react-native';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
-import { Text } from './Text';
+import { Text } from '../ui/Text';
 
 const SHOWN_MS = 1400;
 const IN_MS = 120;

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { abortError } from '../../../lib/coded-error';
 import { http } from '../../platform/http';
-import { Picture } from './Picture';
+import { Picture } from '../ui/images/Picture';
 import type { RemotePictureProps } from './remote-picture-props';
 
 const fill = { width: '100%', height: '100%' } as const;

@@ -1,5 +1,5 @@
-import { pictureSize } from '../../../lib/picture-size';
-import { decodeBase64 } from '../../../shared/mobile-net-core/base64';
+import { pictureSize } from '../../../../lib/picture-size';
+import { decodeBase64 } from '../../../../shared/mobile-net-core/base64';
 
 /** More letters than stand before the size of any picture that is not written as base64. */
 const BEGINNING = 200_000;

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { AccessibilityInfo } from 'react-native';
-import { createListeners } from '../../../lib/listeners';
+import { createListeners } from '../../../../lib/listeners';
 
 /** Nothing moves until the system has said that it may. */
 let reduced = true;

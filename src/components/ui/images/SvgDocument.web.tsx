@@ -1,7 +1,7 @@
 import { useMemo, useState, type ReactNode } from 'react';
 import { Image } from 'react-native';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
-import { isQuickSvg } from '../../features/control-plane/prompts/model/ask/quick-svg';
+import { safeAskSvg } from '../../../features/control-plane/prompts/model/ask/ask-svg';
+import { isQuickSvg } from '../../../features/control-plane/prompts/model/ask/quick-svg';
 
 /**
  * As an image it can neither run scripts nor load anything; as markup of this page it could. But it could still take minutes to

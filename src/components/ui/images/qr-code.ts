@@ -1,6 +1,6 @@
 // A code for another phone's camera as it is drawn and as a picture: the same squares in both.
 import { encodeQR } from 'qr';
-import { joinBytes } from '../../../lib/join-bytes';
+import { joinBytes } from '../../../../lib/join-bytes';
 
 /** Codes are dark on white in both palettes: scanners expect it. */
 export const DARK = '#0B0B11';

@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { Animated } from 'react-native';
 import { expect, it, vi } from 'vitest';
-import { createPage } from '../../../tests/screens/page';
+import { createPage } from '../../../../tests/screens/page';
 import { useSwipeDown } from './use-swipe-down';
 
 const page = createPage();
