@@ -7,6 +7,7 @@ import { joinBytes } from '../../lib/join-bytes';
 import { isWhole } from '../../lib/json';
 import { makeUuid, type Random } from '../../lib/random';
 import { isSha256 } from '../../lib/sha256';
+import { type HeavyTransfer, type Parts, POOL } from '../../shared/heavy-pool/transfer';
 import type { AccountService } from '../account/account-service';
 import { digestOf } from '../digest';
 import type { PeerReply } from '../wire/peer';
@@ -17,16 +18,8 @@ import type { KeptFile } from './parcels';
 
 type Bill = ReturnType<HeavyMoney['open']>;
 
-interface Transfer {
-  readonly id: string;
-  readonly deviceId: string;
-  readonly name: string;
-  readonly mime: string;
-  readonly size: number;
-  readonly sha256: string;
+interface Transfer extends Omit<HeavyTransfer, 'receivedBytes'> {
   readonly requestId?: string;
-  readonly parentId?: string;
-  readonly historyDownload?: true;
   readonly expiresAt: number;
   readonly bill: Bill;
   readonly parts: Uint8Array[];
@@ -46,7 +39,6 @@ interface HeavyPoolOptions {
 
 export type HeavyPool = ReturnType<typeof createHeavyPool>;
 
-const POOL = '/api/v1/mobile/heavy-transfers';
 const PART = 1_048_576;
 const ROOM = 2_147_483_648;
 const SIGNED_MS = 60_000;
@@ -101,7 +93,7 @@ export function createHeavyPool({ clock, random, account, ownerOf }: HeavyPoolOp
   };
 
   const received = ({ parts }: Transfer) => parts.reduce((sum, part) => sum + part.length, 0);
-  const record = (transfer: Transfer) => {
+  const record = (transfer: Transfer): HeavyTransfer & Parts => {
     const { bill: _bill, parts: _parts, reads: _reads, isTaken: _taken, ...facts } = transfer;
     return { ...facts, partBytes: PART, partCount: Math.ceil(transfer.size / PART), receivedBytes: received(transfer) };
   };
@@ -116,6 +108,7 @@ export function createHeavyPool({ clock, random, account, ownerOf }: HeavyPoolOp
       parts: [],
       reads: new Set(),
       state: 'draft',
+      historyDownload: false,
       isTaken: false,
       ...facts,
     };

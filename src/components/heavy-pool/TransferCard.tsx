@@ -1,6 +1,6 @@
 import { View } from 'react-native';
+import { isInPool, isResult } from '../../../shared/heavy-pool/transfer';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { isInPool, isResult } from '../../features/heavy-pool/model/transfer';
 import type { HeavyRow } from '../../features/heavy-pool/pool';
 import { makeStyles } from '../../theme/make-styles';
 import { CodeText } from '../ui/CodeText';

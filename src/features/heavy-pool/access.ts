@@ -7,8 +7,6 @@ import { refusePage } from '../control-plane/clients/model/refuse-page';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 
-export const POOL = '/api/v1/mobile/heavy-transfers';
-
 type RequestOptions = Optional<{
   method: string;
   input: JsonRecord;

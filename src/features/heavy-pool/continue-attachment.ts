@@ -3,12 +3,12 @@
 // Nothing of it is kept on the phone. The same file of the same draft is the same order, so a repetition costs nothing.
 import { abortError } from '../../../lib/coded-error';
 import { sha256HexOfText } from '../../../lib/sha256';
+import { readParts, POOL } from '../../../shared/heavy-pool/transfer';
 import type { FileTransfers } from '../../platform/file-transfers/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import { isStagingRef } from '../control-plane/prompts/model/file-place';
-import { type HeavyAccess, isDone, POOL, refused } from './access';
+import { type HeavyAccess, isDone, refused } from './access';
 import type { HeavyQuoteView } from './model/quote';
-import { readParts } from './model/transfer';
 import { agreeToPrice, readHeavyQuote } from './read-quote';
 import { uploadParts } from './upload-parts';
 

@@ -2,9 +2,9 @@
 // pages in a browser work with the same list.
 import type { Clock } from '../../../lib/clock';
 import { fieldsOf, isFlag, isText, isWhole, listOf, parseJson } from '../../../lib/json';
+import { type Parts, readParts } from '../../../shared/heavy-pool/transfer';
 import type { ContentCache } from '../../platform/content-cache/port';
 import type { LargeFiles } from '../../platform/large-files/port';
-import { type Parts, readParts } from './model/transfer';
 
 export interface UploadJob extends Parts {
   /** For which account and computer. */

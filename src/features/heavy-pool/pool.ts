@@ -2,14 +2,14 @@
 // computer, so it ends with the account, the login and the computer only.
 import { codedError, tellUser } from '../../../lib/coded-error';
 import { listOf } from '../../../lib/json';
+import { type HeavyTransfer, heavyTransferId, isResult, readTransfer, POOL } from '../../../shared/heavy-pool/transfer';
 import type { Served } from '../../platform/sites/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
-import { captureHeavyAccess, type HeavyAccess, POOL } from './access';
+import { captureHeavyAccess, type HeavyAccess } from './access';
 import { continueHeavyAttachment, type HeavyAttachment } from './continue-attachment';
 import type { HeavyQuoteView } from './model/quote';
 import { type HeavyStatement, isAmount, readStatement } from './model/statement';
-import { type HeavyTransfer, heavyTransferId, isResult, readTransfer } from './model/transfer';
 import { createReadBack } from './read-back';
 import { agreeToPrice, readHeavyQuote } from './read-quote';
 import { createUploadJobs, type PickedUpload, type UploadState } from './upload-jobs';

@@ -9,13 +9,13 @@ import { textOr } from '../../../lib/json';
 import { RequestBudget } from '../../../lib/request-budget';
 import { sha256HexOfText } from '../../../lib/sha256';
 import { createSingleFlight } from '../../../lib/single-flight';
+import { type HeavyTransfer, POOL } from '../../../shared/heavy-pool/transfer';
 import { decodeBase64 } from '../../../shared/mobile-net-core/base64';
 import type { Served } from '../../platform/sites/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
-import { type HeavyAccess, POOL } from './access';
+import { type HeavyAccess } from './access';
 import { signedAddress } from './model/signed-address';
-import type { HeavyTransfer } from './model/transfer';
 
 const PIECE_BYTES = 1_048_576;
 const PROOF_BYTES = 16;

@@ -1,8 +1,9 @@
 import { tellUser } from '../../../lib/coded-error';
 import { isWholeUpTo } from '../../../lib/json';
+import { POOL } from '../../../shared/heavy-pool/transfer';
 import { HEAVY_POOL_SINGLE_MAX_BYTES } from '../control-plane/assets/model/admit-chat-attachment';
 import { deviceCopy } from '../control-plane/core/copy/copy';
-import { type HeavyAccess, isDone, POOL } from './access';
+import { type HeavyAccess, isDone } from './access';
 import { heavyQuoteView, type HeavyQuoteView } from './model/quote';
 
 export async function readHeavyQuote(access: HeavyAccess, bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> {

@@ -7,12 +7,12 @@ import { present } from '../../../lib/json';
 import { makeUuid } from '../../../lib/random';
 import { RequestBudget } from '../../../lib/request-budget';
 import { writeOrFind } from '../../../lib/write-or-find';
+import { isInPool, readParts, readTransfer, POOL } from '../../../shared/heavy-pool/transfer';
 import { failureCode } from '../control-plane/clients/model/failure-code';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
-import { captureHeavyAccess, type HeavyAccess, isOver, POOL } from './access';
+import { captureHeavyAccess, type HeavyAccess, isOver } from './access';
 import type { UploadJob } from './job-list';
-import { isInPool, readParts, readTransfer } from './model/transfer';
 import { uploadParts } from './upload-parts';
 
 export interface PickedUpload {

@@ -1,11 +1,11 @@
 // Brings a file to the paid pool, part by part. Each part goes to an address that the server signs for it alone.
 import { fieldsOf, parseJson } from '../../../lib/json';
+import { type Parts, POOL } from '../../../shared/heavy-pool/transfer';
 import type { FileTransfers } from '../../platform/file-transfers/port';
 import { refusePage } from '../control-plane/clients/model/refuse-page';
 import { deviceCopy } from '../control-plane/core/copy/copy';
-import { type HeavyAccess, isDone, POOL, refused } from './access';
+import { type HeavyAccess, isDone, refused } from './access';
 import { signedAddress } from './model/signed-address';
-import type { Parts } from './model/transfer';
 
 interface Upload {
   readonly access: HeavyAccess;

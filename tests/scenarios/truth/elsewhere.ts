@@ -1,8 +1,7 @@
 // What has no call of its own: the paid pool, and a file that the computer opens in its app.
+import { POOL } from '../../../shared/heavy-pool/transfer';
 import { sampleBytes } from '../../sample-bytes';
 import { play, told, type Home, type Play } from './play';
-
-const POOL = '/api/v1/mobile/heavy-transfers';
 
 const order = ({ phone }: Home) => {
   const uri = `${phone.files.cacheDirectory}plan.pdf`;

@@ -3,12 +3,12 @@
 import { fieldsOf, isText, textOr } from '../../../../lib/json';
 import { makeUuid } from '../../../../lib/random';
 import { isSha256 } from '../../../../lib/sha256';
+import { heavyTransferId } from '../../../../shared/heavy-pool/transfer';
 import type { LargeFiles } from '../../../platform/large-files/port';
 import type { PickedFile } from '../../../platform/pickers/port';
 import type { ReadSite, Served } from '../../../platform/sites/port';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
-import { heavyTransferId } from '../../heavy-pool/model/transfer';
 import { appFolder } from '../model/package-record';
 import type { AppComputer } from './app-computer';
 import { createAssetReader } from './asset-reader';

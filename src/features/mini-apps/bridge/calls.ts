@@ -2,6 +2,7 @@
 import { fieldsOf, isName, isNumber, isRecord, isText, isWhole, type JsonRecord, listOf, textOr } from '../../../../lib/json';
 import { isSha256 } from '../../../../lib/sha256';
 import { parseAppDeepLink } from '../../../../shared/app-links/app-deep-link';
+import { heavyTransferId } from '../../../../shared/heavy-pool/transfer';
 import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
 import type { Clipboard } from '../../../platform/clipboard/port';
 import type { Links } from '../../../platform/links/port';
@@ -10,7 +11,6 @@ import { jpegName, smallJpeg } from '../../../platform/pickers/small-jpeg';
 import type { HandedFile, Sharing } from '../../../platform/sharing/port';
 import type { SelectionEntry } from '../../../platform/web-page/port';
 import type { AppData } from '../../control-plane/storage/create-app-data-kv';
-import { heavyTransferId } from '../../heavy-pool/model/transfer';
 import type { Intent } from '../model/mail';
 import type { BridgeEnvelope, PageDocument } from '../page-document';
 import type { AppComputer } from './app-computer';

@@ -1,6 +1,8 @@
-// A file in the paid pool, as the server tells of it.
-import { fieldsOf, isName, isText, isTime, isWhole, nameOr, present, textOr } from '../../../../lib/json';
-import { isSha256 } from '../../../../lib/sha256';
+// The paid pool at the cloud server, and a file in it as the server tells of it.
+import { fieldsOf, isName, isText, isTime, isWhole, nameOr, present, textOr } from '../../lib/json';
+import { isSha256 } from '../../lib/sha256';
+
+export const POOL = '/api/v1/mobile/heavy-transfers';
 
 export interface HeavyTransfer {
   readonly id: string;
