@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../../../lib/manual-clock';
-import { firstAvailable } from './first-available';
 import { probeBackoffDelay } from './model/probe-backoff';
 import { nearbyCandidate } from './nearby-candidate';
 import { RecoveryCoordinator } from './recovery-coordinator';
 import type { RecoveryAttempt } from './recovery-coordinator';
+import { firstAvailable } from './roads/first-available';
 
 it('runs one attempt at a time, and lets whoever asks for the same join it', async () => {
   const coordinator = new RecoveryCoordinator<string>();

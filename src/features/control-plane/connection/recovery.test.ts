@@ -5,10 +5,10 @@ import { RecoveryReason } from '../core/recovery-reason';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Services } from '../runtime/services';
-import type { Attempt } from './attempt';
 import { createLink, type Link } from './link';
 import { createRecoveryController, type Recovery } from './recovery';
-import type { Outcome } from './roads';
+import type { Attempt } from './roads/attempt';
+import type { Outcome } from './roads/roads';
 
 const reason = RecoveryReason;
 type Find = (attempt: Attempt, core: Core) => Promise<Outcome>;

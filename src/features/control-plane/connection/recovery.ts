@@ -15,13 +15,13 @@ import type { RuntimeConfig } from '../core/runtime-config';
 import type { UiData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { createRoadChanges } from './change-road';
 import { createLookAgain } from './look-again';
 import { createLostLine, type LineEnd } from './lost-line';
 import { comesInBursts, endsAttempt, mannerOf, supersedes } from './model/attempt-plan';
 import { beginEpisode, hasFewTriesLeft, heal } from './model/episode';
 import { isHealthy } from './model/healthy-road';
 import { RecoveryCoordinator } from './recovery-coordinator';
+import { createRoadChanges } from './roads/change-road';
 import { createAttempts } from './run-attempt';
 
 interface RecoveryRequest {

@@ -8,13 +8,13 @@ import { RecoveryReason } from '../core/recovery-reason';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import type { RoadChanges } from './change-road';
 import type { LookAgain } from './look-again';
 import { planAttempt } from './model/attempt-plan';
 import { countAttempt, countFailure } from './model/episode';
 import { isHealthy } from './model/healthy-road';
 import type { RecoveryAttempt } from './recovery-coordinator';
-import type { Outcome } from './roads';
+import type { RoadChanges } from './roads/change-road';
+import type { Outcome } from './roads/roads';
 import { untilState } from './until-state';
 
 export const RECOVERY_FAILED = '连接恢复失败，正在重试';

@@ -45,7 +45,7 @@ import { createLinkControl } from '../connection/link-control';
 import { createReach } from '../connection/reach';
 import { createReadinessRuntime } from '../connection/readiness';
 import { createRecoveryController } from '../connection/recovery';
-import { createRoads } from '../connection/roads';
+import { createRoads } from '../connection/roads/roads';
 import { recordAppRequests } from '../diagnostics/record-app-requests';
 import { createTransportDiagnostics } from '../diagnostics/transport-diagnostics';
 import { createInteractionRuntime } from '../prompts/answers';

@@ -1,12 +1,12 @@
 // Back in front, the app asks whether the road that it left still leads to the computer, before it looks for another.
-import { codedError } from '../../../../lib/coded-error';
-import { requireCommitted } from '../../../../lib/transition';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { codedError } from '../../../../../lib/coded-error';
+import { requireCommitted } from '../../../../../lib/transition';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { nearbyCandidate } from '../nearby-candidate';
 import type { Attempt } from './attempt';
 import type { ChannelInUse } from './channel-in-use';
-import { nearbyCandidate } from './nearby-candidate';
 import type { Runners } from './race';
 
 /** What the computer said over it, where it was asked for that. */

@@ -1,11 +1,11 @@
 // The road through the cloud: it leads everywhere and is the slowest, so it lets the others go first.
-import { fieldsOf, textOr } from '../../../../lib/json';
-import { bindRequestBudget } from '../../../../lib/request-budget';
-import { originOrNothing } from '../core/base-url';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
-import type { Road, TunnelRoad } from './model/judge-road';
-import { nearbyCandidate } from './nearby-candidate';
+import { fieldsOf, textOr } from '../../../../../lib/json';
+import { bindRequestBudget } from '../../../../../lib/request-budget';
+import { originOrNothing } from '../../core/base-url';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import type { Road, TunnelRoad } from '../model/judge-road';
+import { nearbyCandidate } from '../nearby-candidate';
 import type { Rivals, Search } from './race';
 
 /** So long the tunnel, proven already, waits for the network at home. */

@@ -1,11 +1,11 @@
 // The road over the network that phone and computer are both in: the computer answers there, and takes the phone's ticket.
-import { messageOf } from '../../../../lib/coded-error';
-import { TICKET_REFUSED } from '../peers/model/signal-reply';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { messageOf } from '../../../../../lib/coded-error';
+import { TICKET_REFUSED } from '../../peers/model/signal-reply';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { isHomeAddress } from '../model/is-home-address';
+import type { LanRoad } from '../model/judge-road';
 import { createCloudAccess } from './cloud-access';
-import { isHomeAddress } from './model/is-home-address';
-import type { LanRoad } from './model/judge-road';
 import type { Search } from './race';
 import type { Recognise } from './recognise';
 

@@ -1,7 +1,7 @@
-import type { Job } from '../../../../lib/job';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import type { PersistedRuntimeConfig } from '../core/runtime-config';
-import type { AttemptPlan } from './model/attempt-plan';
+import type { Job } from '../../../../../lib/job';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import type { PersistedRuntimeConfig } from '../../core/runtime-config';
+import type { AttemptPlan } from '../model/attempt-plan';
 
 /** One try to connect. What it has begun goes on after its time until the next try takes its place. */
 export interface Attempt extends Job {

@@ -1,6 +1,6 @@
-import type { CloudAccess } from '../peers/cloud-access';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import type { CloudAccess } from '../../peers/cloud-access';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
 import type { Search } from './race';
 
 /** In whose name a search for a road asks the cloud. */

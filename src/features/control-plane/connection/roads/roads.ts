@@ -1,12 +1,14 @@
 // One attempt to reach the computer: the road in use is kept if it still leads there, else the first that proves itself is taken.
 // Better ones take over later, for as long as no other attempt is made.
-import { requireCommitted } from '../../../../lib/transition';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import { directScopeKey } from '../core/owner-keys';
-import { RecoveryReason } from '../core/recovery-reason';
-import { identityOf } from '../core/snapshot-owner';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { requireCommitted } from '../../../../../lib/transition';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import { directScopeKey } from '../../core/owner-keys';
+import { RecoveryReason } from '../../core/recovery-reason';
+import { identityOf } from '../../core/snapshot-owner';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { isHealthy } from '../model/healthy-road';
+import { judgeRoad, rankOf, type Road } from '../model/judge-road';
 import { createAdoptRoad } from './adopt-road';
 import type { Attempt } from './attempt';
 import { createRoadChanges } from './change-road';
@@ -14,8 +16,6 @@ import { createChannelInUse } from './channel-in-use';
 import { createChannelRoad } from './channel-road';
 import { createKeepRoad } from './keep-road';
 import { createLanRoad } from './lan-road';
-import { isHealthy } from './model/healthy-road';
-import { judgeRoad, rankOf, type Road } from './model/judge-road';
 import { race, type Runners } from './race';
 import { createRecognise } from './recognise';
 import { createRoadRecords } from './record-road';

@@ -1,12 +1,12 @@
 // Some computers number their routes and send each event on one of them only. Here they are told which one the phone uses.
-import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
-import type { WebRtcTransport } from '../peers/web-rtc-transport';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../../lib/request-budget';
+import type { WebRtcTransport } from '../../peers/web-rtc-transport';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { isHealthy } from '../model/healthy-road';
+import type { LanRoad } from '../model/judge-road';
+import { untilState } from '../until-state';
 import type { ChannelInUse } from './channel-in-use';
-import { isHealthy } from './model/healthy-road';
-import type { LanRoad } from './model/judge-road';
-import { untilState } from './until-state';
 
 /** Two tries, each of 1.5 s. */
 const HAND_OVER_LIMIT_MS = 3000;

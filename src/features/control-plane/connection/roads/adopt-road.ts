@@ -1,17 +1,17 @@
 // Makes a road that has proven itself the one in use.
-import { messageOf } from '../../../../lib/coded-error';
-import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
-import { requireCommitted } from '../../../../lib/transition';
-import { RecoveryReason } from '../core/recovery-reason';
-import type { PreparedStandbyStream } from '../realtime/stream';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { messageOf } from '../../../../../lib/coded-error';
+import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../../lib/request-budget';
+import { requireCommitted } from '../../../../../lib/transition';
+import { RecoveryReason } from '../../core/recovery-reason';
+import type { PreparedStandbyStream } from '../../realtime/stream';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { isHealthy } from '../model/healthy-road';
+import type { ChannelRoad, Road } from '../model/judge-road';
 import type { Attempt } from './attempt';
 import { createChannelChanges } from './change-channel';
 import type { RoadChanges } from './change-road';
 import type { ChannelInUse } from './channel-in-use';
-import { isHealthy } from './model/healthy-road';
-import type { ChannelRoad, Road } from './model/judge-road';
 
 const SUPERSEDED = 'recovery_superseded';
 

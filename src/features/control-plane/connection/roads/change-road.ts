@@ -1,10 +1,10 @@
 // How the store changes with the road to the computer. Each is one change, which also stops what used the road before.
-import type { Command } from '../../../../lib/transition';
-import type { PersistedRuntimeConfig } from '../core/runtime-config';
-import type { Guard } from '../core/state-domain';
-import type { Core } from '../runtime/core';
-import { RUNTIME_RETRY_EXHAUSTED_NOTICE } from './model/connection-path-view';
-import type { ChannelRoad, LanRoad, TunnelRoad } from './model/judge-road';
+import type { Command } from '../../../../../lib/transition';
+import type { PersistedRuntimeConfig } from '../../core/runtime-config';
+import type { Guard } from '../../core/state-domain';
+import type { Core } from '../../runtime/core';
+import { RUNTIME_RETRY_EXHAUSTED_NOTICE } from '../model/connection-path-view';
+import type { ChannelRoad, LanRoad, TunnelRoad } from '../model/judge-road';
 
 interface Failure {
   /** Null: the user hears nothing of it, unless it was the last try. */

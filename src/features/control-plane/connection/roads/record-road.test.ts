@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { connectedPhone } from '../../../../tests/whole-phone';
+import { connectedPhone } from '../../../../../tests/whole-phone';
 
 it('counts the roads that were tried and taken, and keeps their history', async () => {
   const { phone, clock, world, computer } = await connectedPhone({

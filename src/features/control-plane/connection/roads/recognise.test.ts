@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import { createManualClock } from '../../../../lib/manual-clock';
-import { createSeededRandom } from '../../../../lib/random';
-import { createMemoryHttp } from '../../../../sandbox/wire/memory-http';
-import type { Peer } from '../../../../sandbox/wire/peer';
-import { createWorld } from '../../../../sandbox/world';
-import { startPhone } from '../../../../tests/whole-phone';
+import { createManualClock } from '../../../../../lib/manual-clock';
+import { createSeededRandom } from '../../../../../lib/random';
+import { createMemoryHttp } from '../../../../../sandbox/wire/memory-http';
+import type { Peer } from '../../../../../sandbox/wire/peer';
+import { createWorld } from '../../../../../sandbox/world';
+import { startPhone } from '../../../../../tests/whole-phone';
 
 /**
  * A phone at home, and a café whose network answers at every address as if it were the user's computer, with a program as old.

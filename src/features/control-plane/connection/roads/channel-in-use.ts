@@ -1,11 +1,11 @@
 // The data channel that calls and events take. A newer one takes its place within the change that makes it the road in use; what
 // is under way on the older one still ends there.
-import type { RequestBudget } from '../../../../lib/request-budget';
-import { createSingleFlight } from '../../../../lib/single-flight';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { WebRtcTransport } from '../peers/web-rtc-transport';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import { createSingleFlight } from '../../../../../lib/single-flight';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { WebRtcTransport } from '../../peers/web-rtc-transport';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
 
 export interface ChannelInUse {
   transport(): WebRtcTransport | null;

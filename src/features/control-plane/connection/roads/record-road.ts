@@ -1,8 +1,8 @@
 // What is written down when another road is taken: counters, the history that the diagnostics page shows, and the trace.
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import type { Road } from '../model/judge-road';
 import type { Attempt } from './attempt';
-import type { Road } from './model/judge-road';
 
 function nameOf(road: Exclude<Road, { kind: 'tunnel' }>): string {
   if (road.kind === 'lan') return 'WiFi局域网';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { connectedPhone } from '../../../../tests/whole-phone';
+import { connectedPhone } from '../../../../../tests/whole-phone';
 
 it('does not keep a road that proves itself when the phone has already changed its network', async () => {
   const { clock, phone, world } = await connectedPhone();

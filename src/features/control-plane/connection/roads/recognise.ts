@@ -1,15 +1,15 @@
 // Any network can answer at the address of the home. Which run of its program this is, only the computer can say, and whoever it has
 // told: so the question tells nothing, and an answer that is news has to be what the cloud hears from the computer. Older programs say it
 // only on their line of events.
-import { codedError } from '../../../../lib/coded-error';
-import { fieldsOf, parseJson } from '../../../../lib/json';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import { buildOperation } from '../../../../shared/agent-contract/operations';
-import type { ReadReply } from '../clients/cloud-transport';
-import type { PersistedRuntimeConfig } from '../core/runtime-config';
-import { refusesTicket, TICKET_REFUSED } from '../peers/model/signal-reply';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { codedError } from '../../../../../lib/coded-error';
+import { fieldsOf, parseJson } from '../../../../../lib/json';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import { buildOperation } from '../../../../../shared/agent-contract/operations';
+import type { ReadReply } from '../../clients/cloud-transport';
+import type { PersistedRuntimeConfig } from '../../core/runtime-config';
+import { refusesTicket, TICKET_REFUSED } from '../../peers/model/signal-reply';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
 import { runOnLine } from './run-on-line';
 
 interface Home {

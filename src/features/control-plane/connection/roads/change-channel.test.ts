@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { connectedSeed, openCore } from '../../../../tests/core';
+import { connectedSeed, openCore } from '../../../../../tests/core';
+import { createLink } from '../link';
 import { createChannelChanges } from './change-channel';
-import { createLink } from './link';
 
 it.each([
   ['confirmed', 1, true, 'told, '],

@@ -2,18 +2,18 @@
 //
 // Both are tried side by side where the computer can do that. Whichever gets through first ends the other: a new channel when the
 // computer has accepted its offer, the old one when the computer has answered over it.
-import { codedError, messageOf } from '../../../../lib/coded-error';
-import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
-import { RecoveryReason } from '../core/recovery-reason';
-import type { WebRtcTransport } from '../peers/web-rtc-transport';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { codedError, messageOf } from '../../../../../lib/coded-error';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../../lib/request-budget';
+import { RecoveryReason } from '../../core/recovery-reason';
+import type { WebRtcTransport } from '../../peers/web-rtc-transport';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import type { ChannelRoad } from '../model/judge-road';
+import { RTC_ATTEMPT_MAX_MS } from '../model/rtc-waits';
+import { nearbyCandidate } from '../nearby-candidate';
 import type { ChannelInUse } from './channel-in-use';
 import { createCloudAccess } from './cloud-access';
 import { firstAvailable } from './first-available';
-import type { ChannelRoad } from './model/judge-road';
-import { RTC_ATTEMPT_MAX_MS } from './model/rtc-waits';
-import { nearbyCandidate } from './nearby-candidate';
 import type { Rivals, Search } from './race';
 
 /** So long a new channel waits for the old one, and for the network at home. */

@@ -1,9 +1,9 @@
 // A line of events begins with the run of the computer's program that speaks on it. This one is opened to hear that, and closed.
-import { fieldsOf, parseJson, trimmedOf } from '../../../../lib/json';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import type { Http } from '../../../platform/http/port';
-import { EVENT_STREAM_PATH, eventStreamQuery } from '../realtime/model/event-stream-query';
-import { SseFramer } from '../realtime/model/sse-framer';
+import { fieldsOf, parseJson, trimmedOf } from '../../../../../lib/json';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import type { Http } from '../../../../platform/http/port';
+import { EVENT_STREAM_PATH, eventStreamQuery } from '../../realtime/model/event-stream-query';
+import { SseFramer } from '../../realtime/model/sse-framer';
 
 const MOST_BYTES = 65_536;
 

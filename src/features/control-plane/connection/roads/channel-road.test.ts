@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { createManualClock } from '../../../../lib/manual-clock';
-import { createSeededRandom } from '../../../../lib/random';
-import { createWorld } from '../../../../sandbox/world';
-import { connectedPhone, startPhone } from '../../../../tests/whole-phone';
+import { createManualClock } from '../../../../../lib/manual-clock';
+import { createSeededRandom } from '../../../../../lib/random';
+import { createWorld } from '../../../../../sandbox/world';
+import { connectedPhone, startPhone } from '../../../../../tests/whole-phone';
 
 /** A phone on the way: signed in, and its computer is in another network. */
 async function onTheWay(change: (world: ReturnType<typeof createWorld>) => unknown = () => undefined) {

@@ -1,6 +1,6 @@
 // Looks for the computer on all roads at once. Each runner answers a road that has proven itself, or null; none ever fails.
+import type { ChannelRoad, LanRoad, Road, TunnelRoad } from '../model/judge-road';
 import type { Attempt } from './attempt';
-import type { ChannelRoad, LanRoad, Road, TunnelRoad } from './model/judge-road';
 
 export interface Search extends Attempt {
   /** The account's. */
