@@ -64,6 +64,25 @@ it('an answer goes on growing for whoever opens its session from the history', a
   expect(new Set(lengths).size).toBe(4);
 });
 
+it.each([0, 300])(
+  'an old computer’s answer is told right to whoever opens its session meanwhile, with %i ms on the way',
+  async (delayMs) => {
+    const { clock, world, phone, computer } = await connectedPhone({ computer: 'pc-attic' });
+    const id = String(fieldsOf(await computer.otherDevice.create('新的'))['id']);
+    await computer.otherDevice.send(id, '详细说说');
+    await clock.advance(1500);
+    world.faults.add({ delayMs });
+    await phone.finish(phone.state().setActiveSession(id));
+    void phone.state().refreshConversation(id);
+    for (let look = 0; look < 20; look++) {
+      await clock.advance(150);
+      const shown = phone.state().activeSessionRows.findLast((row) => row.kind === 'assistant')?.text ?? '';
+      const said = computer.engine.sessions.get(id)?.items.at(-1)?.message.parts[0]?.text;
+      expect(said?.slice(0, shown.length)).toBe(shown);
+    }
+  },
+);
+
 it('an answer that was left half said is whole for whoever comes back to it from the history', async () => {
   const { clock, phone, computer, resting, open } = await connectedPhone();
   const [id = '', other = ''] = resting;

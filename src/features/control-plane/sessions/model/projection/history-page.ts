@@ -97,17 +97,17 @@ function longerText(message: Message, own: Message | undefined): Message {
   return { ...message, parts };
 }
 
-/** The page may have got further than the line: those pieces of a streaming message will still be told. */
+/** The page may have got further than the line: those pieces of the answer that is being written will still be told. */
 function piecesOnTheWay({ streaming, messages }: SessionProjection, page: SessionPage): SessionProjection['partSnapshots'] {
-  const parts = page.messages.filter(({ id }) => streaming.has(id)).flatMap((message) => message.parts.map((part) => ({ message, part })));
+  const last = page.messages.at(-1);
+  const written = page.messages.filter((message) => streaming.has(message.id) || (page.busy && message === last));
   return new Map(
-    parts.flatMap(({ message: { id }, part }) => {
-      const { text = '' } = part;
-      const own = messages.get(id)?.parts.find((other) => other.id === part.id)?.text ?? '';
-      const at = own === '' || !isTextPart(part) ? -1 : text.lastIndexOf(own);
-      const replayed = at + own.length;
-      return at < 0 || replayed === text.length ? [] : [[partSnapshotKey(id, part.id), { text, replayed, isRead: true }] as const];
-    }),
+    written.flatMap(({ id, parts }) =>
+      parts.filter(isTextPart).flatMap(({ id: partId, text = '' }) => {
+        const own = streaming.has(id) ? messages.get(id)?.parts.find((part) => part.id === partId)?.text : undefined;
+        return text !== own && text.includes(own ?? '') ? [[partSnapshotKey(id, partId), { told: own ?? '' }] as const] : [];
+      }),
+    ),
   );
 }
 

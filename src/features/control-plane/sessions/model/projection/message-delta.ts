@@ -23,12 +23,19 @@ function readMessageDelta({ messageId, partId, partType, delta }: JsonRecord): M
 export const isTextPart = ({ kind }: MessagePart) => kind === 'text' || kind === 'thinking';
 
 /** How far into `text` the repetition has come with this delta; undefined when the delta is new. */
-function replayedBy(delta: string, text: string, { replayed, isRead }: PartSnapshot): number | undefined {
+function replayedBy(delta: string, text: string, replayed: number): number | undefined {
   if (text.startsWith(delta, replayed)) return replayed + delta.length;
-  if (isRead === true) return undefined;
   if (text.startsWith(delta)) return delta.length;
   const last = text.lastIndexOf(delta);
   return last < 0 ? undefined : last + delta.length;
+}
+
+/** What follows `text` in the pieces that were told since it was read; undefined as long as all of them may be in it. */
+function newSince(text: string, told: string): string | undefined {
+  if (text.includes(told)) return undefined;
+  let known = Math.min(text.length, told.length);
+  while (!text.endsWith(told.slice(0, known))) known--;
+  return told.slice(known);
 }
 
 function withDelta(parts: readonly MessagePart[], { partId, partType, delta }: MessageDelta): readonly MessagePart[] {
@@ -54,14 +61,20 @@ export function applyMessageDelta(before: SessionProjection, data: JsonRecord, t
   const snapshot = projection.partSnapshots.get(key);
   const part = message.parts.find(({ id }) => id === partId);
   const text = part !== undefined && isTextPart(part) ? (part.text ?? '') : '';
-  const known = snapshot !== undefined && text !== '';
-  const replayed = known ? replayedBy(delta.delta, text, snapshot) : undefined;
   const withSnapshot = (state: SessionProjection, next: PartSnapshot): SessionProjection => ({
     ...state,
     partSnapshots: setEntry(state.partSnapshots, key, next),
   });
-  if (known && replayed !== undefined) return withSnapshot(projection, { ...snapshot, replayed });
-  const stored = upsertMessage(projection, { ...message, parts: withDelta(message.parts, delta) });
-  const streamed = message.role === 'assistant' ? { ...stored, streaming: withMember(stored.streaming, messageId) } : stored;
-  return known && snapshot.isRead !== true ? withSnapshot(streamed, { ...snapshot, replayed: 0 }) : streamed;
+  const add = (piece: string): SessionProjection => {
+    const stored = upsertMessage(projection, { ...message, parts: withDelta(message.parts, { ...delta, delta: piece }) });
+    return message.role === 'assistant' ? { ...stored, streaming: withMember(stored.streaming, messageId) } : stored;
+  };
+  if (snapshot === undefined || text === '') return add(delta.delta);
+  if ('told' in snapshot) {
+    const told = snapshot.told + delta.delta;
+    const piece = newSince(text, told);
+    return piece === undefined ? withSnapshot(projection, { told }) : add(piece);
+  }
+  const replayed = replayedBy(delta.delta, text, snapshot.replayed);
+  return withSnapshot(replayed === undefined ? add(delta.delta) : projection, { ...snapshot, replayed: replayed ?? 0 });
 }

@@ -28,13 +28,12 @@ export type PendingInteraction =
       readonly doneOption?: string;
     };
 
-/** The text of a streamed part when its message started, and how far into it repeated deltas have come. */
-export interface PartSnapshot {
-  readonly text: string;
-  readonly replayed: number;
-  /** The text was read; only the pieces that follow here are still on their way, in their order. */
-  readonly isRead?: true;
-}
+/** Of a streamed part whose text is known in part already: what an old engine may tell once more. */
+export type PartSnapshot =
+  /** The text that came with the start of its message, and how far into it repeated pieces have come. */
+  | { readonly text: string; readonly replayed: number }
+  /** It was read, maybe further than it was told: the pieces that were told since then. */
+  | { readonly told: string };
 
 export interface SessionProjection {
   readonly timeline: Timeline;
