@@ -1,6 +1,7 @@
 // The link service's lines to phones: who holds a grant is welcome, is pinged, and reaches the own computers with offers.
 import type { Clock } from '../../lib/clock';
 import { fieldsOf, parseJson, textOr, type JsonRecord } from '../../lib/json';
+import type { SocketEvents } from '../../src/platform/link-socket/port';
 import type { PeerReply } from '../wire/peer';
 
 interface Line {
@@ -12,12 +13,6 @@ interface LinkLinesOptions {
   readonly clock: Clock;
   /** Brings an offer to a computer. */
   readonly offer: (computer: string, offer: JsonRecord) => Promise<PeerReply>;
-}
-
-interface Events {
-  readonly opened: () => void;
-  readonly message: (text: string) => void;
-  readonly ended: (reason: string) => void;
 }
 
 const HEARTBEAT_MS = 15_000;
@@ -38,7 +33,7 @@ export function createLinkLines({ clock, offer }: LinkLinesOptions) {
       for (const line of open) line.tell(frame);
     },
     sockets: {
-      open(url: string, headers: Readonly<Record<string, string>>, { opened, message, ended }: Events) {
+      open(url: string, headers: Readonly<Record<string, string>>, { message, ended }: SocketEvents) {
         counted.opened++;
         const query = new URL(url).searchParams;
         let stop = () => undefined as void;
@@ -67,7 +62,6 @@ export function createLinkLines({ clock, offer }: LinkLinesOptions) {
             line.end('grant_invalid');
             return;
           }
-          opened();
           if (!manners.welcomes) return;
           const names = { writer_id: 'w1', incarnation: 'i1', generation: '1', instance_id: 'sandbox' };
           const facts = { protocol: query.get('protocol'), role: query.get('role'), device_id: query.get('device_id') };

@@ -4,16 +4,13 @@ import type { LinkSockets } from './port';
 type Open = new (url: string, protocols: undefined, options: { readonly headers: Readonly<Record<string, string>> }) => WebSocket;
 
 export const linkSockets: LinkSockets = {
-  open(url, headers, { opened, message, ended }) {
+  open(url, headers, { message, ended }) {
     const socket = new (WebSocket as unknown as Open)(url, undefined, { headers });
     let isOver = false;
     const end = (reason: string) => {
       if (isOver) return;
       isOver = true;
       ended(reason);
-    };
-    socket.onopen = () => {
-      if (!isOver) opened();
     };
     socket.onmessage = ({ data }: { readonly data?: unknown }) => {
       if (isOver) return;

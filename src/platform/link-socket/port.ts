@@ -4,8 +4,7 @@ export interface LinkSocket {
   close(reason: string): void;
 }
 
-interface SocketEvents {
-  readonly opened: () => void;
+export interface SocketEvents {
   readonly message: (text: string) => void;
   /** Once; with the reason that the other side gives, if any. */
   readonly ended: (reason: string) => void;

@@ -41,7 +41,7 @@ import { watchForComputer } from '../connection/computer-is-back';
 import { createDirect } from '../connection/direct';
 import { createLan } from '../connection/lan';
 import { createLink } from '../connection/link';
-import { createLinkControl } from '../connection/link-control';
+import { keepLinkControl } from '../connection/link-control';
 import { createReach } from '../connection/reach';
 import { createReadinessRuntime } from '../connection/readiness';
 import { createRecoveryController } from '../connection/recovery';
@@ -76,7 +76,6 @@ const creators = {
   phone: createPhoneIdentity,
   link: createLink,
   accountCalls: createAccountCalls,
-  linkControl: createLinkControl,
   reach: createReach,
   lan: createLan,
   computer: createComputer,
@@ -157,6 +156,7 @@ export function createServices(core: Core): Services {
     Object.assign(services, { [name]: create(core, ask as never) });
   watchPlatform(core, ask);
   watchForComputer(core, ask);
+  keepLinkControl(core, ask);
   measureLink(core, ask);
   recordAppRequests(core);
   return services;
