@@ -11,7 +11,9 @@ import { createMemoryFiles } from '../../src/platform/files/memory';
 import { createBlobFiles } from '../../src/platform/large-files/blob-files.web';
 import { createMemoryLargeFiles } from '../../src/platform/large-files/memory';
 import type { LargeFiles } from '../../src/platform/large-files/port';
+import { createSqliteTextStore } from '../../src/platform/text-store/sqlite';
 import { createNodeFileSystem } from './node-file-system';
+import { openNodeSqlite } from './node-sqlite';
 import { filesContract, largeFilesContract, textStoreContract, type Reopen } from './platform-storage';
 import { textStores } from './text-stores';
 
@@ -66,6 +68,22 @@ describe.each(Object.entries(textStores(newPlace)))('texts by key: %s', (_name, 
   it.each(Object.entries(textStoreContract))('%s', async (_promise, keep) => {
     await expect(keep(create())).resolves.toBeUndefined();
   });
+});
+
+it('what finds no room on the disk fails alone, and what makes room is done', async () => {
+  const database = await openNodeSqlite(newPlace());
+  const texts = createSqliteTextStore(() => Promise.resolve(database));
+  await texts.set('old', 'x'.repeat(100_000));
+  await database.execAsync('PRAGMA max_page_count = 40');
+  const changes = await Promise.allSettled([
+    texts.set('prompt', 'saved'),
+    texts.set('session', 'x'.repeat(1_000_000)),
+    texts.setAll(new Map(Object.entries({ draft: 'saved', file: 'x'.repeat(1_000_000) }))),
+    texts.delete('old'),
+    texts.set('next', 'x'.repeat(100_000)),
+  ]);
+  expect(changes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'rejected', 'fulfilled', 'fulfilled']);
+  expect([...(await texts.keys())].toSorted()).toEqual(['next', 'prompt']);
 });
 
 describe.each(Object.entries(fileTrees))('files: %s', (_name, create) => {

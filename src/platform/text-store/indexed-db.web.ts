@@ -1,6 +1,6 @@
 // The browser's durable storage. `localStorage` is no substitute: a killed browser forgets its last seconds.
 import { inGroups } from './in-groups';
-import type { TextStore } from './port';
+import type { TextChanges, TextStore } from './port';
 
 /** Asked for when first needed, so that the module loads where there is none. */
 export type Databases = () => IDBFactory;
@@ -64,25 +64,23 @@ export function createBrowserTextStore(databases: Databases, name: string): Text
   const open = openLater(databases, name, ['texts']);
   const get = inGroups(async (keys: readonly string[]) => {
     const texts = (await open()).transaction('texts').objectStore('texts');
-    return keys.map((key) => answered<string | undefined>(texts.get(key) as IDBRequest<string | undefined>));
+    return Promise.all(keys.map((key) => answered<string | undefined>(texts.get(key) as IDBRequest<string | undefined>)));
   });
-  const change = inGroups(async (changes: readonly { readonly key: string; readonly text: string | null }[]) => {
+  const change = inGroups(async (changes: readonly TextChanges[]) => {
     const transaction = (await open()).transaction('texts', 'readwrite', { durability: 'strict' });
     const texts = transaction.objectStore('texts');
-    for (const { key, text } of changes) {
+    for (const [key, text] of changes.flatMap((one) => [...one])) {
       if (text === null) texts.delete(key);
       else texts.put(text, key);
     }
     await committed(transaction);
-    return [];
+    return changes.map(() => undefined);
   });
   return {
     get: async (key) => (await get(key)) ?? null,
-    set: (key, text) => change({ key, text }),
-    async setAll(texts) {
-      await Promise.all(Array.from(texts, ([key, text]) => change({ key, text })));
-    },
-    delete: (key) => change({ key, text: null }),
+    set: (key, text) => change(new Map([[key, text]])),
+    setAll: change,
+    delete: (key) => change(new Map([[key, null]])),
     keys: async () => (await answered((await open()).transaction('texts').objectStore('texts').getAllKeys())) as string[],
   };
 }

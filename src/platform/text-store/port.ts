@@ -14,3 +14,6 @@ export interface TextStore {
   /** Of all texts, in no order. */
   keys(): Promise<readonly string[]>;
 }
+
+/** By key; null takes a text away. */
+export type TextChanges = ReadonlyMap<string, string | null>;

@@ -1,6 +1,6 @@
 // Texts by key in a database on the phone. What is read or written in the same moment shares one statement.
 import { inGroups } from './in-groups';
-import type { TextStore } from './port';
+import type { TextChanges, TextStore } from './port';
 
 /** The part of the phone's database that is used here; tests bring another one. */
 export interface SqlDatabase {
@@ -53,7 +53,7 @@ export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>, 
     }
   };
 
-  const readAll = async (keys: readonly string[]) => {
+  const get = inGroups(async (keys: readonly string[]) => {
     const database = await open();
     const rows = await database.getAllAsync<{ readonly key: string; readonly text: string }>(
       `SELECT key, text FROM texts WHERE key IN (${places(keys, '?')})`,
@@ -61,23 +61,14 @@ export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>, 
     );
     const texts = new Map(rows.map(({ key, text }) => [key, text]));
     return keys.map((key) => texts.get(key) ?? null);
-  };
-  const get = inGroups(async (keys: readonly string[]) => {
-    try {
-      return await readAll(keys);
-    } catch {
-      // One damaged text must not hide the others.
-      return keys.map(async (key) => (await readAll([key]))[0] ?? null);
-    }
   });
 
   // One statement changes all or nothing, and needs no transaction that a read could fall into.
-  const change = inGroups(async (changes: readonly { readonly key: string; readonly text: string | null }[]) => {
+  const change = inGroups(async (changes: readonly TextChanges[]) => {
     const database = await open();
-    const latest = new Map(changes.map(({ key, text }) => [key, text]));
     const deleted: string[] = [];
     const set: string[] = [];
-    for (const [key, text] of latest) {
+    for (const [key, text] of new Map(changes.flatMap((one) => [...one]))) {
       if (text === null) deleted.push(key);
       else set.push(key, text);
     }
@@ -87,16 +78,14 @@ export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>, 
         set,
       );
     if (deleted.length > 0) await database.runAsync(`DELETE FROM texts WHERE key IN (${places(deleted, '?')})`, deleted);
-    return [];
+    return changes.map(() => undefined);
   });
 
   return {
     get,
-    set: (key, text) => change({ key, text }),
-    async setAll(texts) {
-      await Promise.all(Array.from(texts, ([key, text]) => change({ key, text })));
-    },
-    delete: (key) => change({ key, text: null }),
+    set: (key, text) => change(new Map([[key, text]])),
+    setAll: change,
+    delete: (key) => change(new Map([[key, null]])),
     async keys() {
       const rows = await (await open()).getAllAsync<{ readonly key: string }>('SELECT key FROM texts', []);
       return rows.map(({ key }) => key);
