@@ -84,6 +84,30 @@ it.each(generations)(
   },
 );
 
+it('what is kept does not grow with what is said at the computer, in the open session or in another', async () => {
+  const { computer, clock, pickUp } = moveIn('modern');
+  const { sessions } = computer.engine;
+  const phone = await pickUp();
+  const [open = '', other = ''] = sessions.all().flatMap(({ busy, id }) => (busy ? [] : [id]));
+  await phone.open(open);
+  /** Without what it keeps in the computer's own words. */
+  const kept = () =>
+    [...phone.kept.texts.values()].reduce((sum, text) => sum + (text.includes('"domain":"sync-window"') ? 0 : text.length), 0);
+  const mostWhile = async (prompts: number) => {
+    let most = 0;
+    for (let at = 0; at < prompts; at++) {
+      for (const id of [open, other]) await computer.otherDevice.send(id, '链接');
+      do await clock.advance(2000);
+      while ([open, other].some((id) => sessions.get(id)?.busy));
+      most = Math.max(most, kept());
+    }
+    return most;
+  };
+  const before = await mostWhile(120);
+  expect(await mostWhile(120)).toBeLessThan(1.1 * before);
+  phone.host.dispose();
+});
+
 it.each(generations)('the next start shows the newest of many sessions of a %s computer, and leads to all others', async (generation) => {
   const home = moveIn(generation, 1, 300);
   const { clock, world, computer } = home;

@@ -30,6 +30,7 @@ import { normalizePendingPermission, normalizePendingQuestion } from '../../prom
 import { withoutSession } from '../../sessions/model/deleted-session';
 import { applyEnvelope, isViewsConcern } from '../../sessions/model/projection/apply-envelope';
 import { promptTrace } from '../../sessions/model/projection/canonical-view';
+import { needsPageStart } from '../../sessions/model/projection/newest-pages';
 import { bubbleTarget } from '../../sessions/model/projection/optimistic-user';
 import { createLiveProjection, isLive, type SessionProjection } from '../../sessions/model/projection/session-projection';
 import { newConversation, type Conversation, sortConversations } from '../../sessions/model/state/conversation';
@@ -208,6 +209,7 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
       .map(({ localId }) => localId),
     ...(view?.ready === true && busy !== before.busy ? { row: { status: busy ? 'running' : 'idle' } } : {}),
     ...(isTurnsEnd ? { tone: 'turn' } : {}),
+    ...(isTurnsEnd && needsPageStart(after) ? { readAgain: 'settled' } : {}),
     ...(view?.needsSync === true ? { readAgain: 'gap' } : {}),
     ...(endsSeries ? { endsSeries } : {}),
   };

@@ -1,9 +1,12 @@
 // What events have made known of sessions that are not open: which of them changed, and which of their prompts were received.
 // Kept in memory and written with every checkpoint of the stream.
+import { fieldsOf } from '../../../../../lib/json';
 import { CHECKPOINT_SELECTIONS } from '../model/checkpoint-selections';
 import type { SnapshotWrite } from '../model/snapshot-change';
 
 const MOST_DIRTY = 512;
+/** Each save writes them all. A prompt leaves the phone with the event that tells of it, or with one of the next. */
+const MOST_RECEIPTS = { sessions: 32, each: 16 };
 
 export interface DirtyFact {
   readonly boot: string;
@@ -27,6 +30,7 @@ export interface EventFacts {
   receiptFact(sessionId: string): ReceiptFact | undefined;
   /** An older fact never replaces a newer one. */
   noteDirty(sessionId: string, fact: DirtyFact): void;
+  /** The newest stay. */
   noteReceipts(sessionId: string, fact: ReceiptFact): void;
   /** The computer has deleted the sessions: nobody waits for their prompts. */
   forgetReceipts(sessionIds: readonly string[]): void;
@@ -51,7 +55,13 @@ export function createEventFacts(): EventFacts {
       if (fact.seq >= (dirty.get(sessionId)?.seq ?? -Infinity)) dirty.set(sessionId, fact);
     },
     noteReceipts(sessionId, fact) {
-      receipts.set(sessionId, fact);
+      receipts.delete(sessionId);
+      receipts.set(sessionId, {
+        ...fact,
+        receipts: Object.fromEntries(Object.entries(fieldsOf(fact.receipts)).slice(-MOST_RECEIPTS.each)),
+      });
+      const [oldest = ''] = receipts.keys();
+      if (receipts.size > MOST_RECEIPTS.sessions) receipts.delete(oldest);
     },
     forgetReceipts(sessionIds) {
       for (const id of sessionIds) receipts.delete(id);

@@ -43,9 +43,13 @@ export function withoutMessages(projection: SessionProjection, left: readonly Me
   };
 }
 
+/** Whether so much was followed since a page was read that the phone could leave nothing of it: where a page begins, only the computer knows. */
+export const needsPageStart = ({ timeline, pageStarts, canonicalView }: SessionProjection) =>
+  canonicalView?.ready === true && timeline.length - timeline.findLastIndex(({ id }) => pageStarts?.has(id)) > 2 * MESSAGES;
+
 /** The very same projection where there is no older page to leave. */
 export function newestPages(projection: SessionProjection): SessionProjection {
-  const { timeline, messages, pageStarts, canonicalView: view } = projection;
+  const { timeline, messages, pageStarts, canonicalView: view, optimistic } = projection;
   // An older computer sends as many pages each time, and nothing else stays.
   if (view?.ready !== true) return { ...projection, loadedHistoryPages: Math.min(projection.loadedHistoryPages, PAGES) };
   let [count, letters] = [0, 0];
@@ -61,7 +65,10 @@ export function newestPages(projection: SessionProjection): SessionProjection {
 
   const left = timeline.slice(0, from).flatMap(({ id }) => messages.get(id) ?? []);
   const held = without(messages, new Set(left.map(({ id }) => id)));
-  const replaced = new Set(left.flatMap(({ previousMessageId }) => previousMessageId ?? []));
+  const onTheWay = new Set(optimistic.map(({ localId }) => localId));
+  const receipts = [...view.receipts].filter(
+    ([, { clientRequestId = '' }], at) => at >= view.receipts.size - MESSAGES || onTheWay.has(clientRequestId),
+  );
   return {
     ...withoutMessages(projection, left, [...held.values()]),
     timeline: timeline.slice(from),
@@ -69,7 +76,8 @@ export function newestPages(projection: SessionProjection): SessionProjection {
     canonicalView: {
       ...view,
       items: new Map([...view.items].filter(([id]) => held.has(id))),
-      tombstones: new Set([...view.tombstones].filter((id) => !replaced.has(id))),
+      receipts: new Map(receipts),
+      tombstones: new Set([...view.tombstones].slice(-MESSAGES)),
     },
     historyCursor: pageStarts?.get(first.id) ?? null,
     loadedHistoryPages: 1,
