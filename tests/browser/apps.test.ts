@@ -48,7 +48,7 @@ it('puts an app that is held on the home page, where dragging it opens no histor
   expect(await button(page, '关闭抽屉').count()).toBe(0);
 });
 
-it('shows what the last search has found, and installs it; no stranger hears whose phone it is', async () => {
+it('shows what the last search has found, and installs it, also when the list of apps cannot be read just then; no stranger hears whose phone it is', async () => {
   const page = await home();
   await page.route(/market\/search\?q=(?!.)|market\/search\?q=Sea/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1500));
@@ -63,8 +63,11 @@ it('shows what the last search has found, and installs it; no stranger hears who
   await search.press('Enter');
   await search.fill('Word');
   await search.press('Enter');
+  const heal = here().world.faults.add({ path: '/agent/ext/list', answer: { status: 503 } });
   await button(page, '安装 Word Garden').click();
   await button(page, '安装中 Word Garden').waitFor();
+  await page.getByText('应用已安装，但应用列表暂时无法读取').waitFor();
+  heal();
   await button(page, '打开 Word Garden').waitFor();
   expect(await page.getByText('Sea charts').count()).toBe(0);
 

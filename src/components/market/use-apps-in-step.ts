@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent } from 'react';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
+import { lookPause } from '../../features/control-plane/core/look-pause';
 import { clock } from '../../platform/clock';
 import { sites } from '../../platform/sites';
+import { useBeat } from '../page-work/use-beat';
 import { useRead } from '../page-work/use-read';
 import { useOrvoStore } from '../shell/app-core';
 import { useForeground } from '../shell/use-foreground';
@@ -10,7 +12,8 @@ const SOON_MS = 300;
 
 /**
  * While it is `wanted`, the list of apps is asked for again whenever it may have changed: the computer is there, or says that its apps
- * are others; a road has come on which the market answers; the user is back. What is known stays in the store meanwhile.
+ * are others; a road has come on which the market answers; the user is back; or it could not be read. What is known stays in the store
+ * meanwhile.
  */
 export function useAppsInStep(wanted = true) {
   const refresh = useOrvoStore((state) => state.refreshMobileApps);
@@ -30,6 +33,7 @@ export function useAppsInStep(wanted = true) {
     // The user may tap one of them soon, but sees them first.
     return clock.schedule(sites.prepare, SOON_MS);
   }, [wanted, inFront, connected, direct, version]);
+  useBeat(again, wanted && inFront && connected && error !== null && lookPause);
   return {
     loading,
     error,

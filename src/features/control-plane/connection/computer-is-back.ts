@@ -1,17 +1,11 @@
 // After recovery has given up, the phone looks by itself whether its computer is there again: one that has only restarted, or was
 // asleep, needs no touch of its user's. Once it answers, the phone connects as if the user had asked for it.
-import { MINUTE } from '../../../../lib/clock';
 import { OrvoRequestError } from '../clients/model/request-errors';
+import { lookPause } from '../core/look-pause';
 import { persistedRuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { isHealthy } from './model/healthy-road';
-
-const FIRST_MS = 2000;
-/** In the first minute somebody may be looking on. */
-const LONGEST_AT_FIRST_MS = 5000;
-/** Five minutes, with all that follows. */
-const LONGEST_MS = 5 * MINUTE - 10_000;
 
 export function watchForComputer({ calls, canRecover, clock, read, subscribe }: Core, ask: Ask<'link', 'recovery'>): void {
   const { link } = ask;
@@ -48,8 +42,7 @@ export function watchForComputer({ calls, canRecover, clock, read, subscribe }: 
     else lookLater();
   };
   const lookLater = () => {
-    const passed = clock.monotonic() - since;
-    cancel = link.scheduleOwned(() => void look(), Math.min(passed < MINUTE ? LONGEST_AT_FIRST_MS : LONGEST_MS, FIRST_MS + passed));
+    cancel = link.scheduleOwned(() => void look(), lookPause(clock.monotonic() - since));
   };
 
   subscribe((state, before) => {
