@@ -1,4 +1,5 @@
-// What stands on the page of the network diagnostics.
+// The words of a console for the network, which this app does not have: its page of diagnostics (`src/components/diagnostics/`) has
+// texts of its own.
 
 const zh = {
   title: '网络诊断',
