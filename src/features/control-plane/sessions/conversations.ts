@@ -1,22 +1,14 @@
-// Opens sessions and keeps list and pages up to date: saved copies first.
+// The user's sessions: their list, the pages of each, and what becomes of one that is opened, renamed or deleted.
 import { codedError } from '../../../../lib/coded-error';
-import { fieldsOf, isName, isText, present } from '../../../../lib/json';
-import { entryOf } from '../../../../lib/records';
+import { fieldsOf, isText } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
-import { createSingleFlight } from '../../../../lib/single-flight';
 import { isRefusal } from '../../../../lib/write-or-find';
-import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import { isInReach } from '../connection/model/is-in-reach';
-import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createIsMissing } from './is-missing';
 import { createListReads } from './list-reads';
-import { asMessagesPage, hasReceivedProjection, seedCachedSession } from './model/saved-page';
-import { newConversation } from './model/state/conversation';
-import type { ConversationsChange } from './model/state/conversation-read-state';
-import { parseSessionModelRef } from './model/state/listed-metadata';
 import { createOlderPages } from './older-pages';
+import { createOpenSession } from './open-session';
 import { createPageReads } from './page-reads';
 import { createReadAgain } from './read-again';
 import { createReadReport } from './report-read';
@@ -30,15 +22,10 @@ export interface RefreshOptions {
   readonly budget?: RequestBudget;
 }
 
-/** Before a long session is drawn whole, its newest entries are to be seen. */
-const FIRST_LOOK_MS = 50;
-
 export function createConversations(
   core: Core,
   ask: Ask<'link' | 'computer' | 'deletions' | 'workHistory' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach'>,
 ) {
-  const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
-  const { sessions, mobileSync } = domains;
   const report = createReadReport(core);
   const saved = createSavedSessions(core, ask);
   const { persistList, ...lists } = createListReads(core, ask, report);
@@ -55,128 +42,15 @@ export function createConversations(
     onRead: again.noteRead,
     onPages: again.scheduleEmptyProjectionRetry,
   });
-  const copies = createSingleFlight<string>();
-
-  const copyOf = (id: string) => copies.join(`${cacheOwner()} ${id}`, () => saved.load(id));
-
-  const drawAll = async (id: string) => {
-    if (read().activeSessionId === id && !sessions.isDrawn(id)) await submit([sessions.projectActive()]);
-  };
-
-  /** Shows a session as it was kept, unless the computer has told of it. */
-  const primeSessionFromCache = async (id: string): Promise<boolean> => {
-    const job = reading();
-    const isAwaited = () => job.isCurrent() && !hasReceivedProjection(sessions.readProjection(id));
-    if (cacheOwner() === null || !isAwaited()) return false;
-    try {
-      const record = job.take(await copyOf(id));
-      if (asMessagesPage(fieldsOf(record)['page']) === null) return false;
-      const now = clock.wall();
-      const { model, thinkingLevel } = fieldsOf(record);
-      const seed = sessions.publishSession(
-        id,
-        (known) => seedCachedSession(known, record, now) ?? known,
-        (known) =>
-          present({
-            isFirstLook: true as const,
-            model: known.model === undefined ? parseSessionModelRef(model) : undefined,
-            thinkingLevel: known.thinkingLevel === undefined && isName(thinkingLevel) ? thinkingLevel : undefined,
-          }),
-        isAwaited,
-      );
-      if ((await submit([seed])).status !== 'committed') return false;
-      clock.schedule(() => void drawAll(id), FIRST_LOOK_MS);
-      return true;
-    } catch {
-      if (job.isCurrent()) log('probe', '会话缓存校验失败，保留原件并等待校订', false);
-      return false;
-    }
-  };
-
-  /** Whether something has happened in the session since the newest entry that the phone knows. */
-  const isBehind = (id: string): boolean => {
-    const row = read().conversations.find((one) => one.id === id);
-    const { canonicalView, timeline } = sessions.readProjection(id) ?? {};
-    if (canonicalView?.needsSync === true || again.isOwed(id)) return true;
-    const newest = timeline?.at(-1);
-    return row !== undefined && newest !== undefined && Date.parse(row.updatedAt) > newest.ts;
-  };
-  /** The session that was opened last without being read. */
-  let unread: string | null = null;
-  const readIfBehind = () => {
-    const { activeSessionId: id, realtimeSyncStatus, conversations } = read();
-    if (id === null || id !== unread || realtimeSyncStatus !== 'ready' || !isInReach(read()) || !gates.isForeground()) return;
-    // An answer that grows is told on the session's own line.
-    if (conversations.some((row) => row.id === id && row.status === 'running')) ask.later.catchUp.start();
-    if (!isBehind(id)) return;
-    void refreshConversation(id).then((isRead) => {
-      if (isRead && unread === id) unread = null;
-    });
-  };
-  // It may have been opened while the phone got in step, too late to be asked for.
-  subscribe((state, before) => {
-    if (state.realtimeSyncStatus === 'ready' && before.realtimeSyncStatus !== 'ready') readIfBehind();
-    // What could not be read before the line was lost is read again now.
-    if (state.connectionState === 'connected' && before.connectionState !== 'connected') void submit([domains.ui.takeBack('conversation')]);
-  });
-
-  /** The list may not reach back to a session that is opened from the work history, which tells where it works. */
-  const listOpened = async (id: string, isCurrent: () => boolean) => {
-    const isListed = ({ conversations }: Pick<RuntimeData, 'conversations'>) => conversations.some((row) => row.id === id);
-    if (isListed(read()) || read().goneSessionIds.has(id)) return;
-    const { title, directory } = entryOf((await ask.workHistory.loadWorkHistory())?.sessions ?? {}, id) ?? {};
-    if (!directory) return;
-    const row = { ...newConversation(id, read().runtimeConfig, directory, 0), ...present({ title }), updatedAt: '' };
-    const withRow: ConversationsChange = (own) => (isListed(own) ? {} : { conversations: [...own.conversations, row] });
-    await submit([domains.conversations.update(withRow, () => isCurrent() && read().activeSessionId === id)]);
-  };
+  const opening = createOpenSession(core, ask, saved, again, refreshConversation);
 
   return {
     ...lists,
     ...older,
     refreshConversation,
     isMissing,
-    primeSessionFromCache,
+    ...opening,
     readAgain: again.readAgain,
-    /** Reads the open session if that has failed so far, or something was missed of it. */
-    async readIfOwed(): Promise<void> {
-      const { activeSessionId: id, conversations } = read();
-      if (id === null) return;
-      const projection = sessions.readProjection(id);
-      const isUnread = projection === undefined && conversations.some((row) => row.id === id);
-      if (isUnread || projection?.canonicalView?.needsSync === true || again.isOwed(id)) again.readAgain(id);
-    },
-
-    /** Null leaves the open one. Quietly: what is saved; read only if it is out of date, with a line of its own once it works. */
-    async open(id: string | null, quiet = false): Promise<void> {
-      const [owner, login] = [cacheOwner(), authentication.read()];
-      const isCurrent = () => active() && owner === cacheOwner() && login === authentication.read();
-      const known =
-        id === null ? sessions.showNone(isCurrent) : sessions.publishSession(id, (session) => session, { activate: true }, isCurrent);
-      const isNew = id !== null && owner !== null && !hasReceivedProjection(sessions.readProjection(id));
-      // Looked for while the session before it is left.
-      if (isNew) copyOf(id).catch(() => undefined);
-      // What could not be read was another session.
-      await submit([known, domains.ui.takeBack('conversation')]);
-      if (!isCurrent() || read().activeSessionId !== id) return;
-      if (id !== null) void listOpened(id, isCurrent);
-      const primed = id === null ? undefined : primeSessionFromCache(id);
-      unread = quiet ? id : null;
-      if (!gates.isForeground()) return;
-      if (quiet) {
-        await primed;
-        if (isCurrent()) readIfBehind();
-        return;
-      }
-      if (isInReach(read())) ask.later.catchUp.start();
-      else if (id !== null) ask.later.reach.computer();
-      if (id !== null && sessions.readProjection(id)?.canonicalView?.needsSync === true) void refreshConversation(id);
-    },
-
-    /** A model or thinking level that was set on this phone. */
-    async noteSessionRuntime(id: string, settings: { readonly model?: ModelSelection; readonly thinkingLevel?: string }): Promise<void> {
-      await submit([sessions.patchRuntime(id, settings, cacheOwner(), mobileSync.cursor()?.scope ?? '', reading().isCurrent)]);
-    },
 
     /** Answers whether the list is up to date after it. */
     async renameSession(id: string, title: string): Promise<boolean> {
@@ -193,6 +67,7 @@ export function createConversations(
 
     /** Answers whether the list is up to date after it. */
     async deleteSession(id: string): Promise<boolean> {
+      const owner = ask.link.signal();
       const look = async () => (await isMissing(id)) || undefined;
       try {
         await ask.computer.write<unknown>((calls) => calls.deleteSession(id), look);
@@ -202,7 +77,7 @@ export function createConversations(
       }
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
       // and an open session that ends while the list is read would end that as well.
-      await ask.deletions.forget(id);
+      await ask.deletions.forget(id, () => !owner.aborted);
       return lists.refreshConversations();
     },
   };

@@ -69,3 +69,4 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
     },
   };
 }
+export type ReadAgain = ReturnType<typeof createReadAgain>;

@@ -4,17 +4,15 @@ import { createSessionSettings } from './session-settings';
 
 it('learns which model a session runs with that no list has named, as soon as somebody looks', async () => {
   const model = { providerId: 'hanhai', modelId: 'hanhai-max' };
-  const noted: unknown[] = [];
   const calls = {
     getAgentSessionDetail: async () => ({ model: { ...model, label: 'Max' }, thinkingLevel: 'low' }),
     getSessionRuntimeCapabilities: async () => 'what it can do',
   };
   const ask = {
     computer: { read: (question: (its: typeof calls) => unknown) => question(calls) },
-    conversations: { noteSessionRuntime: async (...settings: readonly unknown[]) => void noted.push(settings) },
   };
   const { core } = openCore();
   const { readSessionCapabilities } = createSessionSettings(core, ask as never);
   expect(await readSessionCapabilities('s1', new AbortController().signal)).toBe('what it can do');
-  expect(noted).toEqual([['s1', { model, thinkingLevel: 'low' }]]);
+  expect(core.read()).toMatchObject({ sessionModelById: { s1: model }, sessionThinkingById: { s1: 'low' } });
 });

@@ -32,7 +32,7 @@ interface Settings {
 /** The computer took a part of it: the same operation once more does the rest. */
 const PARTLY_DONE = 'configuration.partial_success';
 
-export function createSessionSettings({ read, deps }: Core, ask: Ask<'computer' | 'conversations'>): SessionSettings {
+export function createSessionSettings({ cacheOwner, deps, domains, read, reading, submit }: Core, ask: Ask<'computer'>): SessionSettings {
   const writes = createKeyedQueue<string>();
   /** The last operation of each session under way, and of each kind: only that one may show what it reads, or needs to be written. */
   const newest = new Map<string, string>();
@@ -40,6 +40,10 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'computer' 
   const settingsOf = async (id: string): Promise<Settings> => {
     const { model, thinkingLevel } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id)));
     return present({ model: parseSessionModelRef(model), thinkingLevel: nameOr(thinkingLevel, undefined) });
+  };
+  const note = (id: string, settings: Settings) => {
+    const scope = domains.mobileSync.cursor()?.scope ?? '';
+    return submit([domains.sessions.patchRuntime(id, settings, cacheOwner(), scope, reading().isCurrent)]);
   };
   const isUnknown = (id: string) => entryOf(read().sessionModelById, id) === undefined;
 
@@ -56,7 +60,7 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'computer' 
     const isNewest = (name: string) => newest.get(name) === operation.operationId;
 
     const show = async (settings: Settings) => {
-      if (isNewest(id)) await ask.conversations.noteSessionRuntime(id, settings);
+      if (isNewest(id)) await note(id, settings);
     };
     const send = (calls: ComputerCalls) =>
       write(calls, operation).catch((error: unknown) => {
@@ -96,7 +100,7 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'computer' 
       if (isUnknown(id)) {
         const settings = await settingsOf(id);
         // The user may have chosen one meanwhile.
-        if (isUnknown(id)) await ask.conversations.noteSessionRuntime(id, settings);
+        if (isUnknown(id)) await note(id, settings);
       }
       return ask.computer.read((calls) => calls.getSessionRuntimeCapabilities(id, signal));
     },
