@@ -4,6 +4,7 @@ import type { JsonRecord } from '../../../lib/json';
 import { isOutcomeUnknown, writeOrFind } from '../../../lib/write-or-find';
 import { FriendCommandError } from '../../../shared/friends/friend-command-error';
 import { createMemoryRuntime } from '../../../tests/memory-runtime';
+import { createStorageProcess } from '../../platform/storage-faults';
 import type { Drafts } from '../control-plane/prompts/drafts/create-drafts';
 import type { AccountCard } from './model/account-card';
 import { conversationRows } from './model/conversation-rows';
@@ -91,6 +92,15 @@ describe('what the user writes', () => {
     await Promise.resolve();
     phone.signOut();
     expect([await pressed, phone.said.letters]).toEqual(['writer_left', []]);
+  });
+
+  it('stays here while the phone cannot keep a record of it', async () => {
+    let isFull = true;
+    const process = createStorageProcess(({ kind }) => (kind === 'change' && isFull ? 'fail' : undefined));
+    const phone = start(createMemoryRuntime(undefined, {}, { process }).deps.drafts);
+    expect([await phone.press('七点到'), phone.said.letters, phone.writing?.lastTry.get()]).toEqual(['try_not_kept', [], null]);
+    isFull = false;
+    expect([await phone.press('七点到'), phone.said.letters]).toEqual(['sent', ['七点到']]);
   });
 
   it('stands there after the app has ended, and is known to have been sent', async () => {

@@ -20,7 +20,7 @@ export interface Attempt {
 
 export interface LastTry {
   get(): Attempt | null;
-  /** Settles when it is kept. */
+  /** Settles when it is kept. Fails when it cannot be: then nothing may go out, since after an end of the app nobody would know of it. */
   set(attempt: Attempt | null): Promise<void>;
 }
 

@@ -1,5 +1,6 @@
 // What somebody writes to other people: it stands there until it has arrived, also when its page is left or the app ends meanwhile.
 import { createStore } from 'zustand/vanilla';
+import { codedError } from '../../../lib/coded-error';
 import { fieldsOf, isText, listOf } from '../../../lib/json';
 import type { Drafts } from '../control-plane/prompts/drafts/create-drafts';
 import type { Attempt, LastTry } from './write-once';
@@ -60,11 +61,18 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
   const lastTry: LastTry = {
     get: () => last,
     async set(attempt) {
+      const before = last;
       last = attempt;
       // What was sent goes together with its try: alone it would look as if it had still to go out.
       if (attempt === null) return;
       void save();
-      await flush();
+      try {
+        await autosave.flush();
+      } catch (cause) {
+        last = before;
+        void save();
+        throw codedError('try_not_kept', { cause });
+      }
     },
   };
   return {

@@ -36,6 +36,7 @@ const meanings = {
     '端到端加密的连接刚刚中断，消息没有发出，请重试',
     'The end-to-end encrypted line was just lost. Nothing was sent: try again.',
   ],
+  try_not_kept: ['发送记录尚未保存，输入已保留，请重试', 'Your phone could not keep a record of this, so nothing was sent. Try again.'],
   not_logged_in: ['请先登录', 'Sign in first'],
   invalid_request: ['内容格式不正确，请检查后重试', 'This is not valid. Check it and try again.'],
   request_timeout: ['请求超时，请检查网络后重试。', 'No answer in time. Check your network and try again.'],
