@@ -1,5 +1,5 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
-import type { OpenApp } from '../../src/features/mini-apps/open-app';
+import type { OpenApp } from '../../src/features/mini-apps/open/open-app';
 import { loadPage } from '../page-without-browser';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
 import { playAsleep } from './apps/asleep';

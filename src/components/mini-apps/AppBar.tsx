@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { type AppFacts, mainPages } from '../../features/mini-apps/open-app';
+import { type AppFacts, mainPages } from '../../features/mini-apps/open/open-app';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { IconButton } from '../ui/IconButton';

@@ -3,7 +3,7 @@ import { deepEqual, equal, match, ok } from 'node:assert/strict';
 import { setTimeout } from 'node:timers/promises';
 import { parseJson } from '../../../lib/json';
 import type { ManualClock } from '../../../lib/manual-clock';
-import type { OpenApp } from '../../../src/features/mini-apps/open-app';
+import type { OpenApp } from '../../../src/features/mini-apps/open/open-app';
 import { loadPage } from '../../page-without-browser';
 import { connectedPhone, startPhone, type WholePhone } from '../../whole-phone';
 

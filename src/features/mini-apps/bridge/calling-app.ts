@@ -2,7 +2,7 @@ import type { SelectionEntry } from '../../../platform/web-page/port';
 import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
 import type { Reading } from '../../control-plane/runtime/core';
 import type { Letter } from '../model/mail';
-import type { PageDocument } from '../page-document';
+import type { PageDocument } from '../open/page-document';
 
 /** The app in whose name a page calls. */
 export interface CallingApp {

@@ -12,7 +12,7 @@ import type { HandedFile, Sharing } from '../../../platform/sharing/port';
 import type { SelectionEntry } from '../../../platform/web-page/port';
 import type { AppData } from '../../control-plane/storage/create-app-data-kv';
 import type { Intent } from '../model/mail';
-import type { BridgeEnvelope, PageDocument } from '../page-document';
+import type { BridgeEnvelope, PageDocument } from '../open/page-document';
 import type { AppComputer } from './app-computer';
 import type { AppFiles } from './app-files';
 import type { AppRecorder } from './app-recorder';

@@ -3,7 +3,7 @@ import type { ReadSite } from '../../../platform/sites/port';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
 import type { Intent } from '../model/mail';
-import type { BridgeEnvelope, PageDocument } from '../page-document';
+import type { BridgeEnvelope, PageDocument } from '../open/page-document';
 import { createAppComputer } from './app-computer';
 import { createAppFiles } from './app-files';
 import type { CallingApp } from './calling-app';

@@ -4,7 +4,7 @@ import { startJob } from '../../../../lib/job';
 import { fieldsOf, type JsonRecord, parseJson } from '../../../../lib/json';
 import { openCore } from '../../../../tests/core';
 import { DirectOnlyUnavailableError, OrvoRequestError } from '../../control-plane/clients/model/request-errors';
-import type { PageDocument } from '../page-document';
+import type { PageDocument } from '../open/page-document';
 import type { BridgeHost } from './calls';
 import { createDispatch } from './dispatch';
 

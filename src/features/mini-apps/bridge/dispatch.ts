@@ -1,9 +1,9 @@
 // Answers the calls of a mini app's page, all in the same way: is the app still there, is the call known, has the app declared what
-// it needs, is the question right, and then one service answers. Who may speak at all is decided before (`app-page.ts`).
+// it needs, is the question right, and then one service answers. Who may speak at all is decided before (`open/app-page.ts`).
 import type { JsonRecord } from '../../../../lib/json';
 import type { Core } from '../../control-plane/runtime/core';
 import { bridgeCalls } from '../later-scripts';
-import type { BridgeEnvelope, PageDocument } from '../page-document';
+import type { BridgeEnvelope, PageDocument } from '../open/page-document';
 import { written } from '../page-scripts';
 import type { AnyCall, BridgeHost } from './calls';
 import { failureReply, Refusal } from './refusal';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { abortError } from '../../../lib/coded-error';
-import type { Core } from '../control-plane/runtime/core';
+import { abortError } from '../../../../lib/coded-error';
+import type { Core } from '../../control-plane/runtime/core';
 import { checkMobileAppAccess } from './check-mobile-app-access';
 
 const checked = '无法确认应用权限，请联网后重试';

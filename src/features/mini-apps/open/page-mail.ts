@@ -1,9 +1,9 @@
 // Hands a mini app's page what waits for it, as soon as it may have that.
-import type { Core } from '../control-plane/runtime/core';
-import type { Ask } from '../control-plane/runtime/services';
-import type { Letter } from './model/mail';
+import type { Core } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
+import type { Letter } from '../model/mail';
+import { buildIntentScript, linksScript } from '../page-scripts';
 import type { PageDocument } from './page-document';
-import { buildIntentScript, linksScript } from './page-scripts';
 
 interface PageMailDeps {
   readonly id: string;

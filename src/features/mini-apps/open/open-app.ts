@@ -1,19 +1,19 @@
 // One open mini app, from the tap to the running page: may the user open it, is it on the phone, is it still the one that the computer has.
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { abortError } from '../../../lib/coded-error';
-import { startJob } from '../../../lib/job';
-import type { JsonRecord } from '../../../lib/json';
-import type { SelectionEntry, WebPageControl } from '../../platform/web-page/port';
-import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
-import type { Core, Reading } from '../control-plane/runtime/core';
-import type { Ask } from '../control-plane/runtime/services';
+import { abortError } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
+import type { JsonRecord } from '../../../../lib/json';
+import type { SelectionEntry, WebPageControl } from '../../../platform/web-page/port';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import { resolveTransportCapabilities } from '../../control-plane/connection/model/transport-capabilities';
+import type { Core, Reading } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
+import { type BehindBridge, createBridge } from '../bridge/create-bridge';
+import type { AppKnown } from '../model/app-screen';
 import { createAppAccess } from './app-access';
 import { createAppInStep } from './app-in-step';
 import { type AppPage, createAppPage } from './app-page';
 import { createAppRoad } from './app-road';
-import { type BehindBridge, createBridge } from './bridge/create-bridge';
-import type { AppKnown } from './model/app-screen';
 
 /** What is drawn of an open app. */
 export interface AppFacts extends Omit<AppKnown, 'hasPage'> {

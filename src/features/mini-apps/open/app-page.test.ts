@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { openCore } from '../../../tests/core';
-import type { createMemorySites } from '../../platform/sites/memory';
-import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import { createAppMail } from './app-mail';
+import { openCore } from '../../../../tests/core';
+import type { createMemorySites } from '../../../platform/sites/memory';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import { createAppMail } from '../app-mail';
 import { type AppPage, createAppPage } from './app-page';
 
 const about = { id: 'echo', mobilePages: [{ id: 'a', title: 'A' }], mobileCapabilities: [] } as unknown as ExtItem;

@@ -1,6 +1,6 @@
 // The documents of a mini app's page, one after another. Each asks its site for a script of its own, and so does every frame within the
 // page; but only the page has a line to the phone. So whoever speaks is the page, and the document that spoke before is gone.
-import type { Random } from '../../../lib/random';
+import type { Random } from '../../../../lib/random';
 import type { PageDocument } from './page-document';
 
 interface LivePage extends PageDocument {

@@ -1,8 +1,8 @@
 // Looks for a road that an app's calls may take, for as long as the app is in front.
-import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../lib/request-budget';
-import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
-import type { Core } from '../control-plane/runtime/core';
-import type { Ask } from '../control-plane/runtime/services';
+import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import { resolveTransportCapabilities } from '../../control-plane/connection/model/transport-capabilities';
+import type { Core } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
 
 export function createAppRoad({ clock, deps, read }: Core, ask: Ask<'direct'>, id: string, tell: (isMissing: boolean) => void) {
   let search = new AbortController();

@@ -1,8 +1,8 @@
 // A package as a site of its own: its files, and `boot.js`, which is made for whoever asks.
-import { placeOf } from '../../platform/files/place-of';
-import type { Files } from '../../platform/files/port';
-import type { ReadSite } from '../../platform/sites/port';
-import type { InstalledPackage } from './packages';
+import { placeOf } from '../../../platform/files/place-of';
+import type { Files } from '../../../platform/files/port';
+import type { ReadSite } from '../../../platform/sites/port';
+import type { InstalledPackage } from '../packages';
 
 export const APP_PAGE = '/index.html';
 

@@ -1,6 +1,6 @@
 // Going back is the page's first: it goes, or says that it wants to be left. But it holds nobody. One that says nothing in time is left as
 // it is, and so is any other whose user presses on and on.
-import type { Clock } from '../../../lib/clock';
+import type { Clock } from '../../../../lib/clock';
 
 /** With what it takes to draw the page beneath, nobody waits for more than half a second. */
 const ANSWER_MS = 400;

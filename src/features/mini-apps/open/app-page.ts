@@ -1,19 +1,13 @@
 // An app's page while it runs: its site, its documents, and what it is told.
-import { fieldsOf, isNumber, isText, type JsonRecord } from '../../../lib/json';
-import type { ReadSite } from '../../platform/sites/port';
-import type { WebPageControl } from '../../platform/web-page/port';
-import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
-import type { Core } from '../control-plane/runtime/core';
-import type { Ask } from '../control-plane/runtime/services';
-import { APP_PAGE, readPackage } from './app-site';
-import { createBackRequests } from './back-requests';
-import { bootScript } from './later-scripts';
-import type { InstalledPackage } from './packages';
-import { type BridgeEnvelope, type PageDocument, readPageCall } from './page-document';
-import { createPageLoads } from './page-loads';
-import { createPageMail } from './page-mail';
-import { createPageReports } from './page-reports';
+import { fieldsOf, isNumber, isText, type JsonRecord } from '../../../../lib/json';
+import type { ReadSite } from '../../../platform/sites/port';
+import type { WebPageControl } from '../../../platform/web-page/port';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import { resolveTransportCapabilities } from '../../control-plane/connection/model/transport-capabilities';
+import type { Core } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
+import { bootScript } from '../later-scripts';
+import type { InstalledPackage } from '../packages';
 import {
   backScript,
   buildExtEventScript,
@@ -27,7 +21,13 @@ import {
   untilTouchedScript,
   buildThemeScript,
   wordScript,
-} from './page-scripts';
+} from '../page-scripts';
+import { APP_PAGE, readPackage } from './app-site';
+import { createBackRequests } from './back-requests';
+import { type BridgeEnvelope, type PageDocument, readPageCall } from './page-document';
+import { createPageLoads } from './page-loads';
+import { createPageMail } from './page-mail';
+import { createPageReports } from './page-reports';
 
 interface AppPageDeps {
   readonly id: string;

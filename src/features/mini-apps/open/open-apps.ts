@@ -1,8 +1,8 @@
 // The mini apps that run: as many as the pool of views keeps, each with its page, its checks and its bridge.
-import { wait } from '../../../lib/clock';
-import type { JsonRecord } from '../../../lib/json';
-import { type AppViewPool, LINK_METRICS_VIEW } from '../app-shell/app-view-pool';
-import type { Core } from '../control-plane/runtime/core';
+import { wait } from '../../../../lib/clock';
+import type { JsonRecord } from '../../../../lib/json';
+import { type AppViewPool, LINK_METRICS_VIEW } from '../../app-shell/app-view-pool';
+import type { Core } from '../../control-plane/runtime/core';
 import { createOpenApp, type Neighbours, type OpenApp } from './open-app';
 
 /** Whoever has tapped on an app sees something after this long in any case. */

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, it } from 'vitest';
-import { loadPage } from '../../../tests/page-without-browser';
-import { connectedPhone, startPhone } from '../../../tests/whole-phone';
-import { createStorageProcess } from '../../platform/storage-faults';
+import { loadPage } from '../../../../tests/page-without-browser';
+import { connectedPhone, startPhone } from '../../../../tests/whole-phone';
+import { createStorageProcess } from '../../../platform/storage-faults';
 
 it('reads again what could not be read when the app was opened', async () => {
   const { phone: before, world, clock, kept } = await connectedPhone();

@@ -1,5 +1,5 @@
 // What passes between a mini app's page and the phone.
-import { fieldsOf, isNumber, isRecord, isText, type JsonRecord, parseJson } from '../../../lib/json';
+import { fieldsOf, isNumber, isRecord, isText, type JsonRecord, parseJson } from '../../../../lib/json';
 
 /** One load of a page: from its request for `boot.js` to the next one. */
 export interface PageDocument {

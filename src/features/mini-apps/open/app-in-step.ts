@@ -1,16 +1,16 @@
 // Which page an open mini app shows: at once the one that lies on the phone, then the one that the computer has. What a package says of its
 // app holds until the computer says otherwise.
 import type { StoreApi } from 'zustand/vanilla';
-import { isAbort, messageOf } from '../../../lib/coded-error';
-import { lastingRead } from '../../../lib/lasting-read';
-import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import type { Core } from '../control-plane/runtime/core';
-import type { Ask } from '../control-plane/runtime/services';
+import { isAbort, messageOf } from '../../../../lib/coded-error';
+import { lastingRead } from '../../../../lib/lasting-read';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import type { Core } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
+import { humanizeError } from '../model/failure-words';
+import { installedPluginMetadata, type PackageRecord, remotePackageChanged } from '../model/package-record';
+import type { InstalledPackage } from '../packages';
 import type { AppPage } from './app-page';
-import { humanizeError } from './model/failure-words';
-import { installedPluginMetadata, type PackageRecord, remotePackageChanged } from './model/package-record';
 import type { AppFacts } from './open-app';
-import type { InstalledPackage } from './packages';
 
 interface InStepDeps {
   readonly id: string;

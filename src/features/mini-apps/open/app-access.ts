@@ -1,10 +1,10 @@
 // Asks anew whenever it matters whether the user may open an app. The newest answer counts.
-import { present } from '../../../lib/json';
-import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import { failureText } from '../control-plane/core/failure-text';
-import type { Core } from '../control-plane/runtime/core';
+import { present } from '../../../../lib/json';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import { failureText } from '../../control-plane/core/failure-text';
+import type { Core } from '../../control-plane/runtime/core';
+import type { AppAccessState } from '../model/app-screen';
 import { checkMobileAppAccess, isForAll } from './check-mobile-app-access';
-import type { AppAccessState } from './model/app-screen';
 
 interface AppAccessDeps {
   readonly id: string;

@@ -1,11 +1,11 @@
 // What a mini app's page reports of itself. Nobody answers it.
-import { isRecord, isText, type JsonRecord, listOf } from '../../../lib/json';
-import type { Core } from '../control-plane/runtime/core';
-import type { Ask } from '../control-plane/runtime/services';
-import { type AppPageData, snapshotPageState } from '../control-plane/storage/model/app-page-state';
+import { isRecord, isText, type JsonRecord, listOf } from '../../../../lib/json';
+import type { Core } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
+import { type AppPageData, snapshotPageState } from '../../control-plane/storage/model/app-page-state';
+import { TOUCHED } from '../page-scripts';
 import type { BackRequests } from './back-requests';
 import type { BridgeEnvelope, PageDocument } from './page-document';
-import { TOUCHED } from './page-scripts';
 
 interface PageReportsDeps {
   readonly id: string;

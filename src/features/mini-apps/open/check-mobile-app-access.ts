@@ -1,8 +1,8 @@
 // Whether the user may open an app. The market knows; for an app that everybody may open its silence changes nothing.
-import { isAbort, tellUser } from '../../../lib/coded-error';
-import { fieldsOf, isFlag, parseJson } from '../../../lib/json';
-import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
-import type { Core } from '../control-plane/runtime/core';
+import { isAbort, tellUser } from '../../../../lib/coded-error';
+import { fieldsOf, isFlag, parseJson } from '../../../../lib/json';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import type { Core } from '../../control-plane/runtime/core';
 
 type Visibility = 'public' | 'private';
 
