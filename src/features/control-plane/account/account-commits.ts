@@ -1,11 +1,13 @@
 // How a login, a logout and the choice of a computer change the store. Each is one change, which also stops all work for the
 // account or the computer before.
+import { present } from '../../../../lib/json';
 import type { Command } from '../../../../lib/transition';
 import type { AccountTokens } from '../clients/model/account-replies';
 import type { RuntimeConfig } from '../core/runtime-config';
 import type { Notice } from '../core/state';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
+import type { AccountSession } from '../storage/account-records';
 import type { AccountUser } from './model/account-user';
 
 export function createAccountCommits({ domains, submit, authentication, calls }: Core) {
@@ -18,14 +20,25 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
       calls.refresh.forgetTokens();
     },
   } as const;
-  const noteLife = ({ accessToken, expiresIn }: AccountTokens) => {
-    calls.admissions.lasts(accessToken, (expiresIn || Infinity) * 1000);
-  };
-
   return {
-    submitLogin(tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) {
-      noteLife(tokens);
-      return submit(
+    /** To be told of every token as it comes. */
+    noteLife({ accessToken, expiresIn }: AccountTokens) {
+      calls.admissions.lasts(accessToken, (expiresIn || Infinity) * 1000);
+    },
+    /** What is kept of a login. At the next start nothing else says how long its token is good. */
+    savedLogin: (
+      { accessToken, refreshToken }: Pick<AccountTokens, 'accessToken' | 'refreshToken'>,
+      user: AccountUser,
+      environment: string,
+    ): AccountSession => ({
+      accessToken,
+      refreshToken,
+      user,
+      environment,
+      ...present({ endsAt: calls.admissions.endOf(accessToken) }),
+    }),
+    submitLogin: (tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) =>
+      submit(
         [
           account.acceptSession(tokens, user, config, guard),
           device.clearBinding(true),
@@ -34,12 +47,8 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
           ui.notice('account', null),
         ],
         anotherLogin,
-      );
-    },
-    submitRefresh(tokens: AccountTokens, guard: Guard) {
-      noteLife(tokens);
-      return submit([account.renewTokens(tokens, guard), connection.exposeToken()]);
-    },
+      ),
+    submitRefresh: (tokens: AccountTokens, guard: Guard) => submit([account.renewTokens(tokens, guard), connection.exposeToken()]),
     /** Before the saved login is removed: all work for the account stops. */
     invalidateForLogout: (guard: Guard) =>
       submit([connection.logoutReset(guard), mobileSync.publishStatus('idle'), ui.notice('account', null)], anotherLogin),

@@ -47,12 +47,8 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       await storage.clearAccountSession();
       return;
     }
-    await storage.saveAccountSession({
-      accessToken: accountAccessToken,
-      refreshToken: accountRefreshToken,
-      user: accountUser,
-      environment: runtimeConfig.environment,
-    });
+    const tokens = { accessToken: accountAccessToken, refreshToken: accountRefreshToken };
+    await storage.saveAccountSession(commits.savedLogin(tokens, accountUser, runtimeConfig.environment));
     await storage.saveRuntimeConfig(runtimeConfig);
   };
 
@@ -72,7 +68,6 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
   };
 
   const completeAccountLogin = async (config: RuntimeConfig, tokens: AccountTokens, user: AccountUser, job: Job) => {
-    const { accessToken, refreshToken } = tokens;
     await writes.run(async () => {
       // Only the choice of an older version depends on it, so a login does not fail for it.
       const [account, before] = job.take(
@@ -80,7 +75,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       );
       try {
         job.take(await storage.saveRuntimeConfig(withoutComputer(config)));
-        job.take(await storage.saveAccountSession({ accessToken, refreshToken, user, environment: config.environment }));
+        job.take(await storage.saveAccountSession(commits.savedLogin(tokens, user, config.environment)));
         requireCommitted(await commits.submitLogin(tokens, user, config, job.isCurrent), SUPERSEDED);
       } catch (error) {
         await saveWhoIsSignedIn().catch(() => undefined);
@@ -88,7 +83,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       }
       job.take(await ask.choice.restoreAccountDeviceChoice({ config: before, account }));
     });
-    void ask.phone.registerCurrentDeviceSession(config.accountBaseUrl, accessToken, user.id);
+    void ask.phone.registerCurrentDeviceSession(config.accountBaseUrl, tokens.accessToken, user.id);
     job.take(await ask.roster.refreshAvailableDevices());
     await ask.choice.connectSelectedDevice();
   };
@@ -117,6 +112,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
         return;
       }
       const tokens = job.take(await obtain(config.accountBaseUrl));
+      commits.noteLife(tokens);
       const user = await loadUser(config.accountBaseUrl, tokens.accessToken, job);
       await completeAccountLogin(config, tokens, user, job);
     } catch (error) {

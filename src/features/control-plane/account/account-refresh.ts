@@ -57,9 +57,10 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
         const isNewest = saved?.user?.id === accountUser?.id && !isUsedUp(saved?.accessToken ?? '');
         const latest = (isNewest && saved?.refreshToken) || accountRefreshToken;
         const tokens = job.take(await client.refreshSession(runtimeConfig.accountBaseUrl, latest, deviceId));
+        commits.noteLife(tokens);
         const { accessToken, refreshToken } = tokens;
         const user = accountUser ?? fallbackProfile(tokens.userID, getPcHostLabel(runtimeConfig.pcBaseUrl));
-        const save = () => storage.saveAccountSession({ accessToken, refreshToken, user, environment: runtimeConfig.environment });
+        const save = () => storage.saveAccountSession(commits.savedLogin(tokens, user, runtimeConfig.environment));
         /** The service may have retired the old tokens: the new ones count even when they cannot be saved at once. */
         const saveLater = (error: unknown) => {
           warnRecoverableRefresh(error);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { HOUR, MINUTE } from '../../../../lib/clock';
 import type { World } from '../../../../sandbox/world';
-import { connectedPhone } from '../../../../tests/whole-phone';
+import { connectedPhone, startPhone } from '../../../../tests/whole-phone';
 
 type Home = Awaited<ReturnType<typeof connectedPhone>>;
 
@@ -21,6 +21,13 @@ const loginEnds = async ({ clock, phone }: Home) => {
   await phone.answer(phone.state().listWorkspaceDirectories('/Users/xiaohe'));
   await clock.advance(20_000);
 };
+/** The same, with the app begun anew in between: the new one has not signed in itself. */
+const loginEndsAfterRestart = async (home: Home) => {
+  await home.clock.advance(2 * HOUR - home.clock.monotonic() - 10_000);
+  home.phone.host.dispose();
+  home.phone = startPhone(home.world, home.clock, home.kept);
+  await home.clock.advance(20_000);
+};
 const rename = ({ phone, resting }: Home) => phone.state().renameSession(resting[0] ?? '', 'Morning');
 const tellSealed = ({ phone }: Home) => phone.services().computer.sealedWrite((calls) => calls.setPowerMode('awake'), undefined);
 /** Sound takes no channel. */
@@ -31,13 +38,14 @@ it.each<[what: string, road: string, surround: (world: World) => void, pause: (h
     ['a new name at home, after hours', 'lan-direct', () => undefined, keysRunOut, rename],
     ['a new name through the cloud, after hours', 'tunnel', throughCloud, keysRunOut, rename],
     ['a new name, as the login ends', 'tunnel', throughCloud, loginEnds, rename],
+    ['a new name, as the login ends just after a new start', 'tunnel', throughCloud, loginEndsAfterRestart, rename],
     ['what only two may read, after hours', 'lan-direct', () => undefined, keysRunOut, tellSealed],
     ['speech, after hours on a channel', 'webrtc', away, keysRunOut, speak],
   ],
 )('gets through at the first try, and once: %s', async (_, road, surround, pause, act) => {
   const home = await connectedPhone({ prepare: surround });
-  const { phone, world } = home;
   await pause(home);
+  const { phone, world } = home;
   expect(phone.state().transportMode).toBe(road);
   world.log.clear();
   await phone.answer(Promise.resolve(act(home)));

@@ -7,8 +7,12 @@ export interface Admissions {
   note(key: string): void;
   /** A new key, and for how long it is good. */
   lasts(key: string, ms: number): void;
+  /** When that is over, by the phone's clock; undefined where nobody has said so. */
+  endOf(key: string): number | undefined;
   /** It was taken a moment ago, and has not run out since. */
   isSure(key: string): boolean;
+  /** It has run out, or could on the way of what goes out now. */
+  isEnding(key: string): boolean;
 }
 
 interface Key {
@@ -18,6 +22,8 @@ interface Key {
   readonly lastsMs: number;
 }
 
+/** Whatever goes out arrives sooner, or is given up. */
+const TRAVEL_MS = 5000;
 /** A phone uses one of each kind. Late answers may still speak of those before them. */
 const MAX_KEYS = 8;
 
@@ -33,6 +39,9 @@ export function createAdmissions(clock: Clock): Admissions {
     for (const old of keys.keys()) if (keys.size > MAX_KEYS) keys.delete(old);
   };
 
+  const leftMs = ({ givenAt, lastsMs }: Key) => lastsMs - msSince(clock, givenAt);
+  const isEnding = (key: string) => leftMs(find(key)) < TRAVEL_MS;
+
   return {
     note(key) {
       keep(key, {});
@@ -40,9 +49,11 @@ export function createAdmissions(clock: Clock): Admissions {
     lasts(key, lastsMs) {
       keep(key, { givenAt: momentOf(clock), lastsMs });
     },
-    isSure(key) {
-      const { takenAt, givenAt, lastsMs } = find(key);
-      return msSince(clock, takenAt) < MINUTE && msSince(clock, givenAt) < lastsMs;
+    endOf(key) {
+      const left = leftMs(find(key));
+      return left === Infinity ? undefined : clock.wall() + left;
     },
+    isSure: (key) => msSince(clock, find(key).takenAt) < MINUTE && !isEnding(key),
+    isEnding,
   };
 }

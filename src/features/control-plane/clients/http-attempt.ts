@@ -51,7 +51,7 @@ export function createHttpAttempt({ transports, cloud, refresh, metering, admiss
     budget.remaining();
     // The cloud may have missed one question. At home nobody is there.
     if (answer === undefined && road === 'lan') throw new LanTransportLostError({ isSilent: true });
-    if (answer?.status !== 401) return token;
+    if (answer?.status !== 401 && !admissions.isEnding(token)) return token;
     const fresh = await renewed(call, token, road);
     budget.remaining();
     if (fresh === null && road === 'lan') throw new LanTransportLostError();

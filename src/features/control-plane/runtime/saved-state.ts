@@ -1,6 +1,7 @@
 // Puts what the phone has saved into the store, step by step. Everything that the first screen can do without comes later and
 // is dropped when the user has set it meanwhile.
 import { codedError, messageOf } from '../../../../lib/coded-error';
+import { isNumber, isText } from '../../../../lib/json';
 import type { Command } from '../../../../lib/transition';
 import { knownDevicesKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
@@ -114,6 +115,8 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     );
     check();
     if (!restored) throw codedError('hydration_owner_changed');
+    const { accessToken, endsAt } = saved.session ?? {};
+    if (isText(accessToken) && isNumber(endsAt)) core.calls.admissions.lasts(accessToken, endsAt - clock.wall());
 
     if (read().accountUser !== null) {
       stamp('localChoiceStartedAt');

@@ -10,6 +10,8 @@ export interface AccountSession {
   readonly refreshToken: string;
   readonly user: AccountUser;
   readonly environment: string;
+  /** Of the access token, by the phone's clock. Earlier versions did not keep it, and some services do not say. */
+  readonly endsAt?: number;
 }
 
 /** The phone as the account service knows it. */
