@@ -99,7 +99,7 @@ it('a full disk keeps a phone from nothing but its next start', async () => {
   let isFull = false;
   const process = createStorageProcess(({ kind }) => (isFull && kind === 'change' ? 'fail' : undefined));
   const home = await follow('modern', 10, process);
-  const { phone, clock, world, computer, open, second, inStep, titleOf } = home;
+  const { phone, clock, world, computer, open, second, third, inStep, titleOf } = home;
   isFull = true;
   await computer.otherDevice.send(open, '你好');
   await computer.otherDevice.rename(second, '新名字');
@@ -110,16 +110,26 @@ it('a full disk keeps a phone from nothing but its next start', async () => {
   await clock.advance(60_000);
   expect(phone.hands.told).toMatchObject([{ title: '手机没能存下最新的会话' }]);
   expect(world.log.find({ computer: computer.id, path: 'bootstrap' }).length).toBeLessThan(5);
-  // As soon as there is room, everything is kept that was not.
+  const looked: (readonly [string, readonly string[]])[] = [];
+  for (const id of [second, third]) {
+    await phone.open(id);
+    looked.push([id, phone.picture().rows]);
+  }
+  // As soon as there is room, everything is kept that was not, though nothing happens any more.
   isFull = false;
-  await computer.otherDevice.rename(computer.engine.sessions.all().at(-1)?.id ?? '', '还有位置');
-  await clock.advance(15_000);
+  await clock.advance(30_000);
   const shown = phone.state().conversations.map(({ id, title }) => [id, title]);
   phone.host.dispose();
   world.faults.add({ lose: 'request' });
   const next = await home.pickUp(phone.kept);
   await clock.advance(100);
   expect(next.state().conversations.map(({ id, title }) => [id, title])).toEqual(shown);
+  const found: (readonly [string, readonly string[]])[] = [];
+  for (const [id] of looked) {
+    await next.finish(next.state().setActiveSession(id, true));
+    found.push([id, next.picture().rows]);
+  }
+  expect(found).toEqual(looked);
 });
 
 it('more sessions stay when they were loaded while the list was read', async () => {

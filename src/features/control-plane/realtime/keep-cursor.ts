@@ -34,9 +34,10 @@ export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoint
 
   const keep = async () => {
     if (clock.monotonic() - last.at < TEXT_MS && checkpoints.lastCommit() === last.commit) return;
-    if (cursor.boot === null || cursor.seq === 0 || !isCurrent()) return;
+    if (cursor.boot === null || !isCurrent()) return;
     await checkpoints.settle(owner);
-    if (!isCurrent() || isWritten()) return;
+    const isDue = checkpoints.hasLost() || (cursor.seq > 0 && !isWritten());
+    if (!isCurrent() || !isDue) return;
     await checkpoints.enqueue({
       owner,
       key: `consumed-cursor:${cursor.boot}`,

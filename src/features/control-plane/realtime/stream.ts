@@ -13,6 +13,7 @@ import { createCursorKeeper } from './keep-cursor';
 import { liveFacts } from './live-facts';
 import { openRealtimeStream, type LineHandlers } from './open-realtime-stream';
 import type { RealtimeCursor } from './realtime-cursor';
+import { savedSession } from './session-copies';
 import { openStandbyLine } from './standby-line';
 import { createLineWatch } from './watch-line';
 
@@ -83,7 +84,10 @@ export function createStream(
         owner,
         isPresent: () => cacheOwner() === owner && mobileSync.cursor() === cursor,
         checkpoints: ask.checkpoints,
-        facts: (upTo) => liveFacts(core, ask, upTo),
+        facts: (upTo) => [
+          ...domains.sessions.listProjectionIds().flatMap((id) => savedSession(core, id)),
+          ...liveFacts(core, ask, upTo, null),
+        ],
         failed(error) {
           if (!isAbort(error)) log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);
         },
