@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { DAY } from '../../../../../lib/clock';
 import { createManualClock } from '../../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../../lib/random';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
@@ -10,6 +11,7 @@ import type { SnapshotCheckpointStore } from './snapshot-checkpoint-store';
 import { createSnapshotIO } from './snapshot-io';
 
 const clock = createManualClock(1000);
+const YEAR = 365 * DAY;
 
 /** A store as it is after a start of the app: it knows only what lies in `texts`. */
 const start = (texts: Map<string, string>, limits = {}, process = createStorageProcess()) =>
@@ -173,6 +175,19 @@ describe('room', () => {
 
     const own = await store.commit('me', [write('f', 6)], { cursor });
     expect([await contents(store), own.cursor]).toEqual([{ d: 4, e: 5, f: 6 }, undefined]);
+  });
+
+  it("keeps the newest facts also after the phone's clock was ahead", async () => {
+    const store = start(new Map(), { entries: 3 });
+    await store.commit('me', [write('a', 1)]);
+    clock.jumpWall(YEAR);
+    await store.commit('you', [write('b', 2), write('c', 3)]);
+    clock.jumpWall(-YEAR);
+    for (const key of 'def') {
+      await clock.advance(1);
+      await store.commit('me', [write(key, key)]);
+    }
+    expect([await contents(store, 'you'), await contents(store)]).toEqual([{}, { d: 'd', e: 'e', f: 'f' }]);
   });
 
   it('gives up what is durable last, and refuses a new fact only when somebody needs all others', async () => {

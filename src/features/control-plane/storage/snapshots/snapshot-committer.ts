@@ -81,9 +81,8 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
 
   const prune = createPrune({
     ...deps,
-    async republish({ ownerKey, entries }, without, observation) {
-      const { [without]: _, ...rest } = entries;
-      await publish(stampOf(ownerKey), rest, undefined, observation);
+    async republish(ownerKey, entries, observation) {
+      await publish(stampOf(ownerKey), entries, undefined, observation);
     },
   });
 

@@ -1,5 +1,6 @@
 // Keeps all owners together within their room: gives up the oldest facts that nobody needs, and what is to be kept for good after all
 // others. So only what is in use can ever keep a commit from being written.
+import type { Clock } from '../../../../../lib/clock';
 import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotLimits, SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
 import type { CheckpointObservation } from './checkpoint-observation';
@@ -9,12 +10,13 @@ import type { SnapshotCoordinator } from './snapshot-coordinator';
 import { orNothing, type SnapshotReader } from './snapshot-reader';
 
 interface PrunerDeps {
+  readonly clock: Pick<Clock, 'wall'>;
   readonly shared: SnapshotCoordinator;
   readonly cleaner: SnapshotCleaner;
   readonly limits: SnapshotLimits;
   readonly reader: Pick<SnapshotReader, 'manifestInForce'>;
-  /** Puts a manifest without the given fact in force for another owner. */
-  readonly republish: (manifest: SnapshotManifest, without: string, observation: CheckpointObservation) => Promise<void>;
+  /** Puts other entries in force for another owner. */
+  readonly republish: (ownerKey: string, entries: SnapshotManifest['entries'], observation: CheckpointObservation) => Promise<void>;
 }
 
 interface PruneRequest {
@@ -27,14 +29,15 @@ interface PruneRequest {
 /** Answers whether an entry of the committing owner had to go. */
 type Prune = (request: PruneRequest) => Promise<boolean>;
 
-export function createPrune({ shared, cleaner, reader, limits, republish }: PrunerDeps): Prune {
-  /** Takes a fact from another owner, if that has it still: another page of the app may have been faster. */
-  const takeFrom = async (reference: SnapshotReference, observation: CheckpointObservation) => {
-    const id = entryIdOf(reference);
-    const manifest = await reader.manifestInForce(reference.ownerKey).catch(orNothing);
-    if (manifest?.entries[id]?.storageKey !== reference.storageKey) return;
-    await republish(manifest, id, observation);
-    cleaner.queueCleanup(reference, observation);
+export function createPrune({ clock, shared, cleaner, reader, limits, republish }: PrunerDeps): Prune {
+  /** Takes facts from another owner, as far as that has them still: another page of the app may have been faster. */
+  const takeFrom = async (ownerKey: string, given: readonly SnapshotReference[], observation: CheckpointObservation) => {
+    const entries = new Map(Object.entries((await reader.manifestInForce(ownerKey).catch(orNothing))?.entries ?? {}));
+    const taken = given.filter((reference) => entries.get(entryIdOf(reference))?.storageKey === reference.storageKey);
+    if (taken.length === 0) return;
+    for (const reference of taken) entries.delete(entryIdOf(reference));
+    await republish(ownerKey, Object.fromEntries(entries), observation);
+    for (const reference of taken) cleaner.queueCleanup(reference, observation);
   };
 
   return async ({ ownerKey, entries, observation }) => {
@@ -45,17 +48,23 @@ export function createPrune({ shared, cleaner, reader, limits, republish }: Prun
     const fits = () => bytes <= limits.bytes && count <= limits.entries;
     if (fits()) return false;
 
-    let dropped = false;
-    const candidates = all.filter(({ storageKey }) => !shared.stagedInFlight.has(storageKey));
-    for (const candidate of candidates.sort((a, b) => Number(a.durable) - Number(b.durable) || a.savedAt - b.savedAt)) {
+    const now = clock.wall();
+    /** Ahead of now it was saved while the phone's clock was wrong, and would outlast everything newer. */
+    const isAhead = ({ savedAt }: SnapshotReference) => Number(savedAt > now);
+    const candidates = all.filter((reference) => !shared.stagedInFlight.has(reference.storageKey) && !isProtected(shared, reference));
+    const given = new Map<string, SnapshotReference[]>();
+    candidates.sort((a, b) => Number(a.durable) - Number(b.durable) || isAhead(b) - isAhead(a) || a.savedAt - b.savedAt);
+    for (const candidate of candidates) {
       if (fits()) break;
-      if (isProtected(shared, candidate)) continue;
-      if (candidate.ownerKey === ownerKey) dropped = entries.delete(entryIdOf(candidate)) || dropped;
-      else await takeFrom(candidate, observation);
+      given.set(candidate.ownerKey, [...(given.get(candidate.ownerKey) ?? []), candidate]);
       bytes -= candidate.bytes;
       count--;
     }
     if (!fits()) throw new SnapshotIntegrityError('snapshot_quota_protected');
-    return dropped;
+    const own = given.get(ownerKey) ?? [];
+    given.delete(ownerKey);
+    for (const reference of own) entries.delete(entryIdOf(reference));
+    for (const [other, references] of given) await takeFrom(other, references, observation);
+    return own.length > 0;
   };
 }
