@@ -10,9 +10,10 @@ import { captureHeavyAccess, type HeavyAccess } from './access';
 import { continueHeavyAttachment, type HeavyAttachment } from './continue-attachment';
 import type { HeavyQuoteView } from './model/quote';
 import { type HeavyStatement, isAmount, readStatement } from './model/statement';
+import type { PickedUpload } from './order-upload';
 import { createReadBack } from './read-back';
 import { agreeToPrice, readHeavyQuote } from './read-quote';
-import { createUploadJobs, type PickedUpload, type UploadState } from './upload-jobs';
+import { createUploadJobs, type UploadState } from './upload-jobs';
 
 export interface HeavyRow extends HeavyTransfer {
   /** Only of what this phone uploads. */

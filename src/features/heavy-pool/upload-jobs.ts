@@ -2,25 +2,16 @@
 // another network, as long as its account and its computer are chosen.
 //
 //   going ──all parts are there──▶ gone from here      cancelled ──the server knows──▶ gone
-import { abortError, tellUser } from '../../../lib/coded-error';
-import { present } from '../../../lib/json';
-import { makeUuid } from '../../../lib/random';
+import { abortError } from '../../../lib/coded-error';
 import { RequestBudget } from '../../../lib/request-budget';
 import { writeOrFind } from '../../../lib/write-or-find';
-import { isInPool, readParts, readTransfer, POOL } from '../../../shared/heavy-pool/transfer';
+import { isInPool, readTransfer, POOL } from '../../../shared/heavy-pool/transfer';
 import { failureCode } from '../control-plane/clients/model/failure-code';
-import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 import { captureHeavyAccess, type HeavyAccess, isOver } from './access';
 import type { UploadJob } from './job-list';
+import { orderUpload, type PickedUpload } from './order-upload';
 import { uploadParts } from './upload-parts';
-
-export interface PickedUpload {
-  readonly uri: string;
-  readonly name: string;
-  readonly mime: string;
-  readonly size: number;
-}
 
 /** How an upload from this phone stands. */
 export interface UploadState {
@@ -189,53 +180,12 @@ export function createUploadJobs(core: Core) {
     },
 
     /** Orders the transfer and begins. `sessionId`: for what comes of it. The picked file is not needed any more afterwards. */
-    async start(access: HeavyAccess, { uri, name, mime, size }: PickedUpload, sessionId?: string, signal?: AbortSignal): Promise<string> {
-      const copy = await list.copy(uri, makeUuid(platform.random));
-      try {
-        signal?.throwIfAborted();
-        const { owner, deviceId, base } = access;
-        const order = async (isFirst: boolean) => {
-          const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
-          const facts = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
-          const input = { ...facts, ...present({ jobSessionId: sessionId }) };
-          const send = () => access.fetchApi(POOL, { method: 'POST', input, signal });
-          // Under the same id it is the same order: sent again, it tells of the first.
-          const { transfer } = await writeOrFind({ write: send, find: send });
-          const ordered = readTransfer(transfer);
-          if (!isFirst || ordered === null || isInPool(ordered)) return { intent, transfer, ordered };
-          // An older request of this name was never confirmed, and what it had ordered is over.
-          await intent.settle();
-          return order(false);
-        };
-        const { intent, transfer, ordered } = await order(true);
-        const parts = readParts(transfer, size);
-        if (parts === null || copy.size !== size || ordered?.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
-          throw tellUser(deviceCopy().heavy.badReceipt);
-        const job: UploadJob = {
-          ...parts,
-          owner,
-          uri: copy.uri,
-          done: ordered.state === 'complete' ? parts.partCount : 0,
-          isCancelled: false,
-        };
-        if (signal?.aborted === true) {
-          // As long as not a byte has left, nobody misses the order.
-          if (ordered.receivedBytes === 0 && (await list.find(parts.id)) === undefined)
-            await access.fetchApi(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
-          throw abortError('request_aborted');
-        }
-        const kept = await list.add(job);
-        if (kept.uri !== copy.uri) await list.drop(copy.uri).catch(() => undefined);
-        // One that stays makes the same order once more, which costs nothing.
-        await intent.settle().catch(() => undefined);
-        upload(access, kept).catch(() => {
-          later();
-        });
-        return parts.id;
-      } catch (error) {
-        await list.drop(copy.uri);
-        throw error;
-      }
+    async start(access: HeavyAccess, file: PickedUpload, sessionId?: string, signal?: AbortSignal): Promise<string> {
+      const job = await orderUpload(core, access, file, sessionId, signal);
+      upload(access, job).catch(() => {
+        later();
+      });
+      return job.id;
     },
   };
 }
