@@ -108,6 +108,33 @@ it('what is kept does not grow with what is said at the computer, in the open se
   phone.host.dispose();
 });
 
+it('a session with texts too long to be kept is there at the next start, and whole again with the computer', async () => {
+  const { clock, computer, world, pickUp } = moveIn('modern');
+  const { sessions } = computer.engine;
+  const id = sessions.all().find(({ busy }) => !busy)?.id ?? '';
+  const pen = sessions.pen(id);
+  const long = '很长'.repeat(200_000);
+  for (let at = 0; at < 15; at++)
+    pen.addMessage({ id: `m${at}`, sessionId: id, role: 'user', createdAt: clock.wall(), parts: [{ id: 'p', kind: 'text', text: long }] });
+  const whole = (rows: readonly ChatRow[]) => said(rows).filter((text) => text === long).length;
+  const phone = await pickUp();
+  await phone.open(id);
+  await clock.advance(3000);
+  const { length } = phone.state().activeSessionRows;
+  phone.host.dispose();
+
+  const heal = world.faults.add({ lose: 'request' });
+  const next = await pickUp(phone.kept);
+  await clock.advance(100);
+  await next.finish(next.state().setActiveSession(id, true));
+  expect(next.state().activeSessionRows).toHaveLength(length);
+  heal();
+  world.lines.break();
+  await clock.advance(20_000);
+  expect(whole(next.state().activeSessionRows)).toBe(15);
+  next.host.dispose();
+});
+
 it.each(generations)('the next start shows the newest of many sessions of a %s computer, and leads to all others', async (generation) => {
   const home = moveIn(generation, 1, 300);
   const { clock, world, computer } = home;

@@ -1,4 +1,5 @@
 // A session as the phone keeps it for the next start: its messages as a page of history, and beside it what no page says.
+import { capText } from '../../../../../lib/cut-text';
 import { fieldsOf, isName, isNumber, isRecord, isText, type JsonRecord, listOf, numberOr, present } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { doubtedView, orderedView, VIEW_VERSION, type CanonicalView, type ViewInput } from './projection/canonical-view';
@@ -11,6 +12,7 @@ import { readList } from './projection/read-records';
 import { createLiveProjection, createProjectorState, type SessionProjection } from './projection/session-projection';
 import type { TodoItem } from './projection/session-records';
 import { mergeMarkers } from './projection/timeline';
+import { bytesOf } from './state/bytes-of';
 
 /** As many messages a page of history holds. */
 export const PAGE_SIZE = 50;
@@ -83,6 +85,17 @@ function durableSessionPage(projection: SessionProjection): JsonRecord {
   };
 }
 
+/** Every save writes the whole copy. */
+const MOST_BYTES = 8 * 1024 * 1024;
+const LONGEST_TEXT = 8192;
+
+/** What was said, with the longest texts cut short: without the view, the first page from the computer takes the place of all of it. */
+function shortPage(projection: SessionProjection): JsonRecord {
+  const { canonicalView: _, ...said } = projection;
+  const cut = (_name: string, value: unknown) => (isText(value) ? capText(value, LONGEST_TEXT) : value);
+  return JSON.parse(JSON.stringify(durableSessionPage(said), cut)) as JsonRecord;
+}
+
 /** Its newest pages, so that no session becomes too long to be kept. */
 export function cachedSession(
   session: SessionProjection,
@@ -90,8 +103,9 @@ export function cachedSession(
 ): CachedSessionSnapshot {
   const projection = newestPages(session);
   const { loadedHistoryPages: loadedPages, todos, stats, lastUsage, earlierChanges, markers, canonicalView } = projection;
+  const page = durableSessionPage(projection);
   return {
-    page: durableSessionPage(projection),
+    page: bytesOf(page) > MOST_BYTES ? shortPage(projection) : page,
     loadedPages,
     ...present(settings),
     presentation: { todos, stats, lastUsage, markers: [...markers.values()], ...present({ earlierChanges }) },
