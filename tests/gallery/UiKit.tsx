@@ -22,6 +22,7 @@ import { RowIcon } from '../../src/components/ui/rows/RowIcon';
 import { SectionTitle } from '../../src/components/ui/rows/SectionTitle';
 import { SwitchRow } from '../../src/components/ui/rows/SwitchRow';
 import { ScreenState } from '../../src/components/ui/ScreenState';
+import { SearchField } from '../../src/components/ui/SearchField';
 import { Segments } from '../../src/components/ui/Segments';
 import { Sheet } from '../../src/components/ui/Sheet';
 import { SpeechBubble } from '../../src/components/ui/SpeechBubble';
@@ -113,6 +114,7 @@ export function UiKit() {
       </Piece>
       <Piece name="TextField">
         <TextField label="手机号" icon="smartphone" placeholder="请输入 11 位手机号" />
+        <SearchField name="搜索模型" />
       </Piece>
       <Piece name="NoteBox">
         <NoteBox kind="ok" text="验证码已发送" />

@@ -13,8 +13,6 @@ export function PasswordField(field: Omit<TextFieldProps, 'secureTextEntry' | 't
       {...field}
       secureTextEntry={!shown}
       autoComplete="current-password"
-      autoCapitalize="none"
-      autoCorrect={false}
       trailing={
         <IconButton
           icon={shown ? 'eye-off' : 'eye'}

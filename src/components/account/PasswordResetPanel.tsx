@@ -26,8 +26,6 @@ export default function PasswordResetPanel(options: PasswordResetOptions) {
   };
   const secret = {
     secureTextEntry: true,
-    autoCapitalize: 'none',
-    autoCorrect: false,
     autoComplete: 'new-password',
     readOnly: busy !== null,
   } as const;

@@ -44,8 +44,6 @@ export function PaymentOrderLookup({ orderId }: { readonly orderId: string | und
           autoFocus
           aria-label={texts.field}
           placeholder={texts.placeholder}
-          autoCapitalize="none"
-          autoCorrect={false}
           maxLength={256}
           value={typed}
           onChangeText={type}

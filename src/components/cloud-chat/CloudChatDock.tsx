@@ -28,6 +28,7 @@ export function CloudChatDock({ visit }: { readonly visit: CloudChatVisit }) {
       {record !== null && (
         <>
           <TextField
+            words
             multiline
             aria-label={texts.prompt}
             placeholder={texts.prompt}

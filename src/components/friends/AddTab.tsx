@@ -55,8 +55,6 @@ export function AddTab({ onShowMyCard, onShowScan }: AddTabProps) {
           value={text}
           onChangeText={setText}
           maxLength={100}
-          autoCapitalize="none"
-          autoCorrect={false}
           returnKeyType="send"
           onSubmitEditing={claim}
         />

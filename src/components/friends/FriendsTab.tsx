@@ -119,8 +119,6 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
                 value={query}
                 onChangeText={setQuery}
                 maxLength={128}
-                autoCapitalize="none"
-                autoCorrect={false}
                 returnKeyType="search"
                 onSubmitEditing={search}
                 trailing={<IconButton icon="search" label={f('search')} color={colors.accentBright} onPress={search} />}

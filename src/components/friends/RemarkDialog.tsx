@@ -31,6 +31,7 @@ export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialog
           {f('remark')}
         </Text>
         <TextField
+          words
           aria-label={f('remark')}
           value={text}
           onChangeText={setText}

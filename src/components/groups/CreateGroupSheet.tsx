@@ -75,7 +75,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
   };
   const head = (
     <View style={styles.head}>
-      <TextField aria-label={texts.name} placeholder={texts.name} value={name} onChangeText={setName} returnKeyType="done" />
+      <TextField words aria-label={texts.name} placeholder={texts.name} value={name} onChangeText={setName} returnKeyType="done" />
       <Text variant="caption" tone="quiet">
         {texts.rule(1 + picks.size, GROUP_DIRECT_JOIN_THRESHOLD)}
       </Text>

@@ -29,6 +29,7 @@ export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps
           {texts.renameTitle}
         </Text>
         <TextField
+          words
           aria-label={texts.renameField}
           placeholder={texts.renameField}
           value={text}

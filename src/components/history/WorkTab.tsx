@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
-import { TextField } from '../ui/TextField';
+import { SearchField } from '../ui/SearchField';
 import { DrawerTabs } from './DrawerTabs';
 import type { ChangeView, HistoryView } from './history-view';
 import { HistoryList } from './HistoryList';
@@ -27,18 +27,12 @@ export default function WorkTab({ open, view, changeView, openSession }: WorkTab
     <>
       <WorkHistorySync key={workspace} onOpen={openSession} />
       <View style={styles.search}>
-        <TextField
-          compact
-          icon="search"
-          aria-label={texts.search}
-          placeholder={texts.search}
+        <SearchField
+          name={texts.search}
           value={view.search}
           onChangeText={(search) => {
             changeView({ search });
           }}
-          autoCapitalize="none"
-          autoCorrect={false}
-          returnKeyType="search"
         />
       </View>
       {query === '' && (

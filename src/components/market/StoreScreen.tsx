@@ -18,7 +18,7 @@ import { useSurfaceTag } from '../shell/use-surface-tag';
 import { IconButton } from '../ui/IconButton';
 import { NoteBox } from '../ui/NoteBox';
 import { ScreenState } from '../ui/ScreenState';
-import { TextField } from '../ui/TextField';
+import { SearchField } from '../ui/SearchField';
 import { RoadLine } from './RoadLine';
 import { StoreCard } from './StoreCard';
 import { storeTexts as texts } from './texts';
@@ -71,16 +71,11 @@ function Store({ goBack }: { readonly goBack: () => void }) {
     >
       <View style={styles.head}>
         <RoadLine icon={market.direct ? 'wifi' : 'wifi-off'} text={market.direct ? texts.direct : texts.notDirect} open={market.direct} />
-        <TextField
-          compact
-          icon="search"
-          aria-label={texts.search}
-          placeholder={query === '' ? texts.search : texts.searched(query)}
+        <SearchField
+          name={texts.search}
+          {...(query !== '' && { placeholder: texts.searched(query) })}
           value={input}
           onChangeText={setInput}
-          autoCapitalize="none"
-          autoCorrect={false}
-          enterKeyHint="search"
           onSubmitEditing={() => {
             const next = input.trim();
             if (next === query) refresh();

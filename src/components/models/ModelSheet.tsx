@@ -9,8 +9,8 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
+import { SearchField } from '../ui/SearchField';
 import { Text } from '../ui/Text';
-import { TextField } from '../ui/TextField';
 import { modelLines, usableModels } from './model-list';
 import { ModelRow } from './ModelRow';
 import { ProviderRow } from './ProviderRow';
@@ -72,17 +72,7 @@ function OpenSheet(sheet: OpenSheetProps) {
       height="72%"
     >
       <View style={styles.controls}>
-        <TextField
-          compact
-          icon="search"
-          aria-label={texts.search}
-          placeholder={texts.search}
-          value={search}
-          onChangeText={onSearch}
-          autoCapitalize="none"
-          autoCorrect={false}
-          returnKeyType="search"
-        />
+        <SearchField name={texts.search} value={search} onChangeText={onSearch} />
         {children}
       </View>
       {catalog === null && loadAgain === null && <Awaited />}

@@ -16,8 +16,6 @@ export default function LinkScenarioRow() {
         placeholder={texts.placeholder}
         value={scenario}
         maxLength={32}
-        autoCapitalize="none"
-        autoCorrect={false}
         autoComplete="off"
         onChangeText={(text) => {
           setScenario(setLinkScenario(text) ?? '');

@@ -21,8 +21,6 @@ export function AddKey({ label, typedKey, error, busy, onType, onAdd }: ReturnTy
           onType({ label: text });
         }}
         autoComplete="off"
-        autoCapitalize="none"
-        autoCorrect={false}
       />
       <KeyField
         aria-label={texts.key}

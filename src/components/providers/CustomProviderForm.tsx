@@ -47,7 +47,6 @@ export function CustomProviderForm({ typed, onType, connected, saving, error, te
     tell(null);
     void press('save', () => add({ name: name.trim() || texts.unnamed, baseUrl, apiKey, api }), { done: onAdded, failed: tell });
   };
-  const plain = { autoCapitalize: 'none', autoCorrect: false, autoComplete: 'off' } as const;
   return (
     <View style={styles.form}>
       <Segments
@@ -60,7 +59,7 @@ export function CustomProviderForm({ typed, onType, connected, saving, error, te
         }}
       />
       <TextField
-        {...plain}
+        autoComplete="off"
         label={texts.name}
         placeholder={texts.unnamed}
         value={name}
@@ -69,7 +68,7 @@ export function CustomProviderForm({ typed, onType, connected, saving, error, te
         }}
       />
       <TextField
-        {...plain}
+        autoComplete="off"
         label={texts.address}
         placeholder={texts.types.find(({ value }) => value === api)?.address}
         inputMode="url"

@@ -10,8 +10,10 @@ export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   /** Written above the field and read with it. */
   readonly label?: string;
   readonly icon?: IconName;
-  /** For a field among other things, such as a search. */
+  /** For a field among other things. */
   readonly compact?: boolean;
+  /** Names or sentences: the phone may begin them with a capital and correct them. Anything else is taken letter by letter. */
+  readonly words?: boolean;
   /** What stands at the field's end: a button. */
   readonly trailing?: ReactNode;
   readonly inputRef?: Ref<TextInput>;
@@ -20,7 +22,7 @@ export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
 /** Enough for a phone number. What stands at the field's end goes below the text when it would leave less. */
 const LEAST_ROOM = 100;
 
-export function TextField({ label, icon, compact = false, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
+export function TextField({ label, icon, compact = false, words = false, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const { fontScale } = useWindowDimensions();
@@ -37,6 +39,8 @@ export function TextField({ label, icon, compact = false, trailing, inputRef, on
           {icon !== undefined && <Icon name={icon} size={18} color={focused ? colors.accentBright : colors.text3} />}
           <TextInput
             aria-label={label}
+            autoCapitalize={words ? 'sentences' : 'none'}
+            autoCorrect={words}
             placeholderTextColor={ink.faint}
             selectionColor={colors.accent}
             {...input}

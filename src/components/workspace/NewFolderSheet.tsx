@@ -32,8 +32,6 @@ export function NewFolderSheet({ state: { listing, folderName, creating, error }
         value={folderName}
         onChangeText={browser.editFolderName}
         autoFocus
-        autoCapitalize="none"
-        autoCorrect={false}
         returnKeyType="done"
         submitBehavior="submit"
         onSubmitEditing={create}
