@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { View, type ScrollView } from 'react-native';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
 import { MOBILE_NUMBER } from '../../../shared/friends/friend-commands';
 import { personName } from '../../features/friends/model/person-name';
@@ -10,7 +10,6 @@ import { makeStyles } from '../../theme/make-styles';
 import { PasswordField } from '../account/PasswordField';
 import { friendsErrorMessage } from '../friends/words';
 import { useOrvoStore } from '../shell/app-core';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
@@ -55,13 +54,6 @@ export function MobileDeviceAuthModal({
   const styles = useStyles();
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
-  const dock = useKeyboardDock(0);
-  const { keyboardOpen, keyboardBottom } = dock;
-  const scroller = useRef<ScrollView>(null);
-  // Both fields are at its end: what one writes into stays in sight.
-  useEffect(() => {
-    if (keyboardOpen) scroller.current?.scrollToEnd();
-  }, [keyboardOpen, keyboardBottom]);
   const ceremony = useCeremony(peer.id, request, wishes.duration);
   const { busy, begun, failure, duration } = useSyncExternalStore(ceremony.subscribe, ceremony.state);
   const [password, setPassword] = useState('');
@@ -75,12 +67,11 @@ export function MobileDeviceAuthModal({
   };
   return (
     <SheetModal
-      dock={dock}
+      fields="last"
       title={texts.title}
       beside={texts.beside}
       onClose={close}
       close={texts.close}
-      scroller={scroller}
       foot={
         <>
           {failure !== null && <NoteBox kind="error" role="alert" text={textOf(failure)} />}

@@ -13,7 +13,6 @@ import { ListNote } from '../friends/ListNote';
 import { useFriendList } from '../friends/use-friend-list';
 import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { NoteBox } from '../ui/NoteBox';
@@ -36,7 +35,6 @@ const nameOf = ({ remark, nickname, orvoId, userId }: Friend) => personName(rema
 
 export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupSheetProps) {
   const styles = useStyles();
-  const dock = useKeyboardDock(0);
   const writer = useGroupWriter();
   const [make] = useState(() => createGroupMaker(writer));
   const isRoomy = useIsRoomy();
@@ -83,12 +81,12 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
   );
   return (
     <SheetModal
-      dock={dock}
+      fields="first"
       title={texts.title}
       beside={texts.beside}
       onClose={close}
       close={texts.close}
-      height={dock.keyboardOpen || !isRoomy ? '90%' : '64%'}
+      height={isRoomy ? '64%' : '90%'}
       foot={
         <>
           {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}

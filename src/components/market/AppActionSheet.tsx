@@ -10,7 +10,6 @@ import type { Review } from '../../features/market/model/market-answers';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
 import { NoteBox } from '../ui/NoteBox';
@@ -34,7 +33,6 @@ export type Task = (work: () => Promise<void>) => void;
 function Menu({ target }: { readonly target: AppMenuTarget }) {
   const styles = useStyles();
   const { id } = target;
-  const dock = useKeyboardDock(0);
   useOpenModal('app-menu');
   useAppsInStep();
   const show = useOrvoStore((state) => state.showAppMenu);
@@ -64,7 +62,7 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
   return (
     <SheetModal
       aboveAllPages
-      dock={dock}
+      fields="first"
       title={personName(app?.name, id)}
       aside={
         isBusy && (

@@ -8,7 +8,7 @@ import { Text } from '../ui/Text';
 import { abilitiesOf } from './model-list';
 import { modelTexts as texts } from './texts';
 
-interface ModelRowProps {
+export interface ModelRowProps {
   readonly model: MobileModelInfo;
   /** Tokens a minute. */
   readonly speed: number | undefined;

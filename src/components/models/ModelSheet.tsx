@@ -1,22 +1,15 @@
 import { useState, type ReactNode } from 'react';
-import { FlatList, View } from 'react-native';
-import { entryOf } from '../../../lib/records';
-import { isSameModel } from '../../../shared/agent-contract/home-defaults';
+import { View } from 'react-native';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { SearchField } from '../ui/SearchField';
-import { Text } from '../ui/Text';
-import { modelLines, usableModels } from './model-list';
-import { ModelRow } from './ModelRow';
-import { ProviderRow } from './ProviderRow';
+import { ModelList } from './ModelList';
 import { modelTexts as texts } from './texts';
 import { useFreshCatalog } from './use-fresh-catalog';
-import { useModelSpeeds } from './use-model-speeds';
 
 interface ModelSheetProps {
   readonly open: boolean;
@@ -50,27 +43,16 @@ interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
 function OpenSheet(sheet: OpenSheetProps) {
   const { onClose, subtitle, chosen, providerFilter, busy = false, onChoose, children, search, onSearch, opened, onFold } = sheet;
   const styles = useStyles();
-  const dock = useKeyboardDock(0);
   useOpenModal('model');
   const catalog = useOrvoStore((state) => state.agentCatalog);
   const contents = useOrvoStore((state) => state.catalogContents);
   const loadAgain = useFreshCatalog();
-  const speeds = useModelSpeeds();
-  const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened, providerFilter });
   const title =
     providerFilter === undefined
       ? texts.title
       : texts.titleOf((catalog ?? contents)?.providers.find(({ id }) => id === providerFilter)?.name ?? providerFilter);
   return (
-    <SheetModal
-      title={title}
-      // It stays where it is: the list ends above the keyboard.
-      dock={{ ...dock, keyboardBottom: 0 }}
-      subtitle={subtitle}
-      beside={texts.closeBeside}
-      onClose={onClose}
-      height="72%"
-    >
+    <SheetModal title={title} subtitle={subtitle} beside={texts.closeBeside} onClose={onClose} height="72%">
       <View style={styles.controls}>
         <SearchField name={texts.search} value={search} onChangeText={onSearch} />
         {children}
@@ -78,35 +60,12 @@ function OpenSheet(sheet: OpenSheetProps) {
       {catalog === null && loadAgain === null && <Awaited />}
       {catalog === null && loadAgain !== null && <Button kind="quiet" label={texts.loadAgain} onPress={loadAgain} />}
       {catalog !== null && (
-        <FlatList
-          data={lines}
-          keyExtractor={({ key }) => key}
-          keyboardShouldPersistTaps="handled"
-          initialNumToRender={16}
-          contentContainerStyle={{ paddingBottom: dock.keyboardBottom + 32 }}
-          ListEmptyComponent={
-            <Text tone="quiet" style={styles.empty}>
-              {usableModels(catalog).length > 0 ? texts.noMatch : texts.noProviders}
-            </Text>
-          }
-          renderItem={({ item }) =>
-            item.kind === 'provider' ? (
-              <ProviderRow
-                provider={item}
-                onFold={() => {
-                  onFold(new Map(opened).set(item.id, !item.isOpen));
-                }}
-              />
-            ) : (
-              <ModelRow
-                model={item.model}
-                speed={entryOf(speeds, item.key)?.tpm}
-                chosen={isSameModel(item.model, chosen)}
-                disabled={busy}
-                onChoose={onChoose}
-              />
-            )
-          }
+        <ModelList
+          catalog={catalog}
+          query={{ search, chosen, opened, providerFilter }}
+          disabled={busy}
+          onFold={onFold}
+          onChoose={onChoose}
         />
       )}
     </SheetModal>
@@ -130,7 +89,6 @@ function Awaited() {
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   controls: { gap: spacing.md, paddingHorizontal: spacing.xl, paddingBottom: spacing.md },
-  empty: { paddingHorizontal: spacing.xl, paddingVertical: spacing.xxl, textAlign: 'center' },
   awaited: { paddingHorizontal: spacing.xl },
   awaitedRow: { height: 56, justifyContent: 'center', gap: spacing.sm },
   bar: { height: 12, borderRadius: 6, backgroundColor: colors.inputFill },

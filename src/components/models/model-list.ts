@@ -18,7 +18,7 @@ interface ModelLine {
   readonly model: MobileModelInfo;
 }
 
-interface ModelQuery {
+export interface ModelQuery {
   readonly search: string;
   readonly chosen: ModelSelection | null;
   /** What the user has folded or opened; the others follow the search and the chosen model. */

@@ -1,6 +1,5 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { PathText } from '../ui/PathText';
@@ -17,14 +16,13 @@ interface NewFolderSheetProps {
 /** Asks for the name of a folder in the directory that is shown, and keeps it until the folder is there. */
 export function NewFolderSheet({ state: { listing, folderName, creating, error }, browser }: NewFolderSheetProps) {
   const styles = useStyles();
-  const dock = useKeyboardDock(0);
   if (folderName === null || listing === null) return null;
   const create = () => void browser.createFolder();
   const close = () => {
     browser.editFolderName(null);
   };
   return (
-    <SheetModal dock={dock} title={texts.newFolder} beside={texts.cancelCreating} onClose={close}>
+    <SheetModal fields="first" title={texts.newFolder} beside={texts.cancelCreating} onClose={close}>
       <PathText variant="caption" tone="quiet" path={`${listing.path}/`} />
       <TextField
         aria-label={texts.folderName}
