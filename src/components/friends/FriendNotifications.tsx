@@ -8,12 +8,15 @@ import { FriendButton } from '../ui/FriendButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { notificationList } from './friend-lists';
+import { FriendChoice } from './FriendChoice';
 import { ListEnd } from './ListEnd';
-import { ListNote } from './ListNote';
+import { ListStart } from './ListStart';
 import { useTabStyles } from './tab-styles';
 import { useFriendAction } from './use-friend-action';
 import { useFriendList } from './use-friend-list';
 import { dateAndTime, mobileFriendText as f, notificationText } from './words';
+
+const filters = ['all', 'unread'] as const;
 
 const nameOf = ({ peerName, peerOrvoId, peerId }: FriendNotification) => personName(peerName, peerOrvoId, peerId);
 
@@ -22,7 +25,7 @@ export function FriendNotifications() {
   const tab = useTabStyles();
   const styles = useStyles();
   const scroll = useRef<FlatList>(null);
-  const [filter, setFilter] = useState<'all' | 'unread'>('all');
+  const [filter, setFilter] = useState<(typeof filters)[number]>('all');
   const [opened, setOpened] = useState<FriendNotification | null>(null);
   const list = useFriendList(notificationList, filter, useFocusedForeground());
   const { busy, holdsUp, act } = useFriendAction();
@@ -59,20 +62,16 @@ export function FriendNotifications() {
               <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />
             </View>
             <View style={tab.buttons}>
-              {(['all', 'unread'] as const).map((name) => (
-                <FriendButton
-                  key={name}
-                  title={f(name)}
-                  selected={name === filter}
-                  onPress={() => {
-                    setFilter(name);
-                    setOpened(null);
-                  }}
-                />
-              ))}
+              <FriendChoice
+                names={filters}
+                chosen={filter}
+                onChoose={(name) => {
+                  setFilter(name);
+                  setOpened(null);
+                }}
+              />
             </View>
           </View>
-          {list.hasFailed && <ListNote kind="trouble" />}
           {opened !== null && (
             <Details
               notification={opened}
@@ -81,8 +80,7 @@ export function FriendNotifications() {
               }}
             />
           )}
-          {list.isLoading && list.items.length === 0 && <ListNote kind="waiting" />}
-          {!list.isLoading && !list.hasFailed && list.items.length === 0 && <ListNote kind="nothing" text={f('notificationEmpty')} />}
+          <ListStart {...list} none={f('notificationEmpty')} />
         </View>
       }
       ListFooterComponent={<ListEnd {...list} />}

@@ -9,13 +9,15 @@ import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { FriendButton } from '../ui/FriendButton';
 import { Text } from '../ui/Text';
 import { requestList } from './friend-lists';
+import { FriendChoice } from './FriendChoice';
 import { ListEnd } from './ListEnd';
-import { ListNote } from './ListNote';
+import { ListStart } from './ListStart';
 import { useFriendAction } from './use-friend-action';
 import { useFriendList } from './use-friend-list';
 import { dateAndTime, mobileFriendText as f } from './words';
 
-type Direction = 'incoming' | 'outgoing';
+const directions = ['incoming', 'outgoing'] as const;
+type Direction = (typeof directions)[number];
 type Answer = 'accept' | 'decline' | 'withdraw';
 
 const answers: Readonly<Record<Direction, readonly Answer[]>> = { incoming: ['decline', 'accept'], outgoing: ['withdraw'] };
@@ -43,22 +45,11 @@ export function FriendRequests({ onAccepted }: { readonly onAccepted?: () => voi
           {f('requests')}
         </Text>
         <View style={styles.buttons}>
-          {(['incoming', 'outgoing'] as const).map((name) => (
-            <FriendButton
-              key={name}
-              title={f(name)}
-              selected={name === direction}
-              disabled={holdsUp}
-              onPress={() => {
-                setDirection(name);
-              }}
-            />
-          ))}
+          <FriendChoice names={directions} chosen={direction} disabled={holdsUp} onChoose={setDirection} />
           <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />
         </View>
       </View>
-      {list.hasFailed && <ListNote kind="trouble" />}
-      {list.items.length === 0 && (list.isLoading ? <ListNote kind="waiting" /> : <ListNote kind="nothing" text={f('noRequests')} />)}
+      <ListStart {...list} none={f('noRequests')} />
       {list.items.map((request) => (
         <RequestRow key={request.id} request={request} direction={direction} busy={busy} holdsUp={holdsUp} onAnswer={respond} />
       ))}

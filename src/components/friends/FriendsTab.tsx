@@ -3,17 +3,15 @@ import { FlatList, View } from 'react-native';
 import type { Friend } from '../../features/control-plane/storage/model/display-payloads';
 import { personName } from '../../features/friends/model/person-name';
 import { showDialog } from '../../platform/dialog';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { FriendButton } from '../ui/FriendButton';
-import { IconButton } from '../ui/IconButton';
 import { Text } from '../ui/Text';
-import { TextField } from '../ui/TextField';
-import { friendList } from './friend-lists';
+import { everybody, friendList } from './friend-lists';
 import { FriendRow, type FriendDeed } from './FriendRow';
+import { FriendSearch } from './FriendSearch';
 import { ListEnd } from './ListEnd';
-import { ListNote } from './ListNote';
+import { ListStart } from './ListStart';
 import { RemarkDialog } from './RemarkDialog';
 import { useTabStyles } from './tab-styles';
 import { useFriendAction } from './use-friend-action';
@@ -30,17 +28,12 @@ interface FriendsTabProps {
 export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabProps) {
   const tab = useTabStyles();
   const styles = useStyles();
-  const { colors } = useTheme();
-  const [query, setQuery] = useState('');
-  const [kind, setKind] = useState<'orvoId' | 'phone'>('orvoId');
-  const [searched, setSearched] = useState('{}');
+  const [searched, setSearched] = useState(everybody);
   const [named, setNamed] = useState<Friend | null>(null);
   const list = useFriendList(friendList, searched, useFocusedForeground());
   const { busy, holdsUp, act } = useFriendAction();
 
-  const search = () => {
-    const text = query.trim();
-    const next = JSON.stringify(text === '' ? {} : { [kind]: text });
+  const search = (next: string) => {
     if (next === searched) list.refresh();
     else setSearched(next);
   };
@@ -100,38 +93,8 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
                 <FriendButton title={f('myCard')} onPress={onShowMyCard} />
               </View>
             </View>
-            <View style={tab.block}>
-              <View style={tab.buttons}>
-                {(['orvoId', 'phone'] as const).map((name) => (
-                  <FriendButton
-                    key={name}
-                    title={f(name)}
-                    selected={name === kind}
-                    onPress={() => {
-                      setKind(name);
-                    }}
-                  />
-                ))}
-              </View>
-              <TextField
-                aria-label={f('search')}
-                placeholder={f('search')}
-                value={query}
-                onChangeText={setQuery}
-                maxLength={128}
-                returnKeyType="search"
-                onSubmitEditing={search}
-                trailing={<IconButton icon="search" label={f('search')} color={colors.accentBright} onPress={search} />}
-              />
-              <Text variant="caption" tone="faint">
-                {f('searchHint')}
-              </Text>
-            </View>
-            {list.hasFailed && <ListNote kind="trouble" />}
-            {list.isLoading && list.items.length === 0 && <ListNote kind="waiting" />}
-            {!list.isLoading && !list.hasFailed && list.items.length === 0 && (
-              <ListNote kind="nothing" text={f(query === '' ? 'noFriends' : 'noResults')} />
-            )}
+            <FriendSearch onSearch={search} />
+            <ListStart {...list} none={f(searched === everybody ? 'noFriends' : 'noResults')} />
           </View>
         }
         ListFooterComponent={<ListEnd {...list} />}

@@ -14,7 +14,7 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { ListEnd } from './ListEnd';
-import { ListNote } from './ListNote';
+import { ListStart } from './ListStart';
 import { useTabStyles } from './tab-styles';
 import { useFriendAction } from './use-friend-action';
 import { dateAndTime, friendsErrorMessage, mobileFriendText as f } from './words';
@@ -105,7 +105,6 @@ function Entries({ kind }: { readonly kind: Kind }) {
   });
   const { busy, holdsUp, act } = useFriendAction();
   const items = first.data?.items ?? [];
-  const isLoading = first.loading || reading !== null;
   return (
     <View style={styles.entries}>
       <View style={styles.row}>
@@ -114,9 +113,13 @@ function Entries({ kind }: { readonly kind: Kind }) {
         </Text>
         <FriendButton title={f('refresh')} busy={reading === 'refresh'} onPress={() => void refresh()} />
       </View>
-      {first.error !== null && <ListNote kind="trouble" text={friendsErrorMessage(first.error)} />}
-      {isLoading && items.length === 0 && <ListNote kind="waiting" />}
-      {!isLoading && first.error === null && items.length === 0 && <ListNote kind="nothing" text={f('empty')} />}
+      <ListStart
+        items={items}
+        isLoading={first.loading || reading !== null}
+        hasFailed={first.error !== null}
+        failure={friendsErrorMessage(first.error)}
+        none={f('empty')}
+      />
       {items.map((item) => (
         <View key={idOf(item)} style={styles.row}>
           <View style={styles.words}>

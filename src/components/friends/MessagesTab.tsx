@@ -10,7 +10,7 @@ import { useIsRoomy } from '../ui/use-is-roomy';
 import { ComputerTile } from './ComputerTile';
 import { FriendAvatar } from './FriendAvatar';
 import { FriendRequests } from './FriendRequests';
-import { ListNote } from './ListNote';
+import { ListStart } from './ListStart';
 import { useTabStyles } from './tab-styles';
 import { conversationTexts, dotColors } from './texts';
 import { useConversations, type ConversationLine } from './use-conversations';
@@ -35,9 +35,7 @@ export function MessagesTab() {
           <Text variant="label" tone="faint" role="heading">
             {f('messages')}
           </Text>
-          {hasFailed && <ListNote kind="trouble" />}
-          {isWaiting && <ListNote kind="waiting" />}
-          {!isWaiting && !hasFailed && lines.length === 0 && <ListNote kind="nothing" text={f('empty')} />}
+          <ListStart items={lines} isLoading={isWaiting} hasFailed={hasFailed} none={f('empty')} />
         </View>
       }
     />

@@ -21,13 +21,15 @@ export interface FriendList<Item, Items extends Page<Item>> {
   readonly ask: (key: string) => { readonly operation: FriendOperation; readonly params: JsonRecord };
 }
 
+export const everybody = '{}';
+
 /** The key is what is searched, as JSON. */
 export const friendList: FriendList<Friend, Page<Friend>> = {
   domain: 'friend-list',
   limit: 50,
   isPage: isFriendPage,
   idOf: ({ userId }) => userId,
-  ask: (key) => ({ operation: key === '{}' ? 'list' : 'search', params: JSON.parse(key) as JsonRecord }),
+  ask: (key) => ({ operation: key === everybody ? 'list' : 'search', params: JSON.parse(key) as JsonRecord }),
 };
 
 export const requestList: FriendList<FriendRequest, Page<FriendRequest>> = {

@@ -7,9 +7,9 @@ import type { Friend } from '../../features/control-plane/storage/model/display-
 import { createGroupMaker } from '../../features/friends/groups';
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
-import { friendList } from '../friends/friend-lists';
+import { everybody, friendList } from '../friends/friend-lists';
 import { ListEnd } from '../friends/ListEnd';
-import { ListNote } from '../friends/ListNote';
+import { ListStart } from '../friends/ListStart';
 import { useFriendList } from '../friends/use-friend-list';
 import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
@@ -38,7 +38,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
   const writer = useGroupWriter();
   const [make] = useState(() => createGroupMaker(writer));
   const isRoomy = useIsRoomy();
-  const friends = useFriendList(friendList, '{}', true);
+  const friends = useFriendList(friendList, everybody, true);
   const [name, setName] = useState('');
   const [picks, setPicks] = useState<ReadonlyMap<string, Friend>>(new Map());
   const [failure, setFailure] = useState<string | null>(null);
@@ -129,16 +129,11 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
         contentContainerStyle={styles.content}
         // With large letters nothing would be left for the friends.
         ListHeaderComponent={isRoomy ? null : head}
-        ListEmptyComponent={<NoFriends {...friends} />}
+        ListEmptyComponent={<ListStart {...friends} none={mobileFriendText('noFriends')} />}
         ListFooterComponent={<ListEnd {...friends} />}
       />
     </SheetModal>
   );
-}
-
-function NoFriends({ isLoading, hasFailed }: { readonly isLoading: boolean; readonly hasFailed: boolean }) {
-  if (isLoading) return <ListNote kind="waiting" />;
-  return hasFailed ? <ListNote kind="trouble" /> : <ListNote kind="nothing" text={mobileFriendText('noFriends')} />;
 }
 
 function Pick({ name, ticked, onToggle }: { readonly name: string; readonly ticked: boolean; readonly onToggle: () => void }) {

@@ -1,0 +1,22 @@
+import { ListNote } from './ListNote';
+
+interface ListStartProps {
+  readonly items: readonly unknown[];
+  readonly isLoading: boolean;
+  readonly hasFailed: boolean;
+  /** Why. Default: that the last result is shown. */
+  readonly failure?: string;
+  /** What an empty list means. */
+  readonly none: string;
+}
+
+/** Above the rows: why they may be old, or why there are none. */
+export function ListStart({ items, isLoading, hasFailed, failure, none }: ListStartProps) {
+  return (
+    <>
+      {hasFailed && <ListNote kind="trouble" {...(failure !== undefined && { text: failure })} />}
+      {items.length === 0 && isLoading && <ListNote kind="waiting" />}
+      {items.length === 0 && !isLoading && !hasFailed && <ListNote kind="nothing" text={none} />}
+    </>
+  );
+}
