@@ -20,9 +20,10 @@ import { NoticeRow } from './records/NoticeRow';
 import { PermissionRow } from './records/PermissionRow';
 import { QuestionRow } from './records/QuestionRow';
 import { TodoRow } from './records/TodoRow';
-import { SubagentRow, type StopSubagent } from './tools/SubagentRow';
+import { SubagentRow } from './tools/SubagentRow';
 import { TaskSpawnRow } from './tools/TaskSpawnRow';
 import { ToolGroupRow } from './tools/ToolGroupRow';
+import type { StopSubagent } from './tools/use-stopping';
 import { UserRow } from './UserRow';
 
 /** What rows can set off. Without its handler a row shows no control for it. */

@@ -1,5 +1,4 @@
 import { View } from 'react-native';
-import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { answerCard } from '../../features/friends/answer-card';
 import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
 import { showDialog } from '../../platform/dialog';
@@ -8,6 +7,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { friendsErrorMessage, shortTime } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
+import { tellFailure } from '../status/tell-failure';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { SpeechBubble } from '../ui/SpeechBubble';
@@ -43,7 +43,7 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
         else void openLink(link, action?.withoutLink ?? '');
       },
       failed(error) {
-        showDialog(failureDialog(error, talkTexts.failedAction, friendsErrorMessage(error)));
+        tellFailure(error, talkTexts.failedAction, friendsErrorMessage(error));
         onChanged();
       },
     });

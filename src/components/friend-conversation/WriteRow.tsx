@@ -1,13 +1,11 @@
 import { useState } from 'react';
 import { TextInput, View } from 'react-native';
-import { isAbort } from '../../../lib/coded-error';
-import { failureDialog } from '../../features/control-plane/core/failure-text';
 import type { Writing } from '../../features/friends/writing';
-import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { friendsErrorMessage } from '../friends/words';
+import { tellFailure } from '../status/tell-failure';
 import { talkTexts as texts } from './texts';
 import { useWritten } from './use-writing';
 
@@ -28,7 +26,7 @@ export function WriteRow({ writing, isAboveKeyboard, placeholder, onSend }: Writ
   const send = () => {
     if (!isReady) return;
     sendText(onSend, (error) => {
-      if (!isAbort(error)) showDialog(failureDialog(error, texts.notSent, friendsErrorMessage(error)));
+      tellFailure(error, texts.notSent, friendsErrorMessage(error));
     });
   };
   return (

@@ -1,9 +1,8 @@
-import { isAbort } from '../../../lib/coded-error';
-import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
+import { tellFailure } from '../status/tell-failure';
 import { menuTexts as texts, requestTexts, talkTexts } from './texts';
 import type { Peer } from './use-peer';
 
@@ -25,7 +24,7 @@ export function useEnding({ id, shownName }: Peer, onLeave: () => void) {
           onLeave();
         },
         failed(error) {
-          if (!isAbort(error)) showDialog(failureDialog(error, talkTexts.failedAction, friendsErrorMessage(error)));
+          tellFailure(error, talkTexts.failedAction, friendsErrorMessage(error));
         },
       });
     const buttons = [

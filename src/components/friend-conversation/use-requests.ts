@@ -1,8 +1,6 @@
 import { useRef, useSyncExternalStore } from 'react';
-import { isAbort } from '../../../lib/coded-error';
 import { isRefusal } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
-import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { makeKey } from '../../features/friends/make-key';
 import { isShareable } from '../../features/friends/model/share-devices';
 import { writeOfRequest } from '../../features/friends/own-letters';
@@ -14,6 +12,7 @@ import { friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
+import { tellFailure } from '../status/tell-failure';
 import { requestTexts as texts, talkTexts } from './texts';
 
 const keyOf = (kind: string): string => makeKey(kind, { clock, random });
@@ -53,7 +52,7 @@ export function useRequests({ person, hasLetters, isSealed, lacksService, again:
   useWhenChanged(heard, () => void readAgain());
 
   const tell = (title: string) => (error: unknown) => {
-    if (!isAbort(error)) showDialog(failureDialog(error, title, friendsErrorMessage(error)));
+    tellFailure(error, title, friendsErrorMessage(error));
   };
   /** Says why nothing can be asked of the computer. */
   const refuseWithout = (message: string) => {

@@ -5,9 +5,7 @@ import { entryOf } from '../../../lib/records';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
-import { failureDialog } from '../../features/control-plane/core/failure-text';
 import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
-import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ModelSheet } from '../models/ModelSheet';
@@ -17,6 +15,7 @@ import { useRead } from '../page-work/use-read';
 import { useOrvoStore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { tellFailure } from '../status/tell-failure';
 import { Icon } from '../ui/Icon';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
@@ -191,7 +190,7 @@ function useDefaults() {
       void press('save', () => changeDefaults(choice), {
         failed(error) {
           setChosen(null);
-          if (!isAbort(error)) showDialog(failureDialog(error, texts.notSaved, refusalText(error, texts.notWritten)));
+          tellFailure(error, texts.notSaved, refusalText(error, texts.notWritten));
         },
       });
     },

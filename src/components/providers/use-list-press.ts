@@ -1,9 +1,7 @@
-import { isAbort } from '../../../lib/coded-error';
-import { failureDialog } from '../../features/control-plane/core/failure-text';
-import { showDialog } from '../../platform/dialog';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
+import { tellFailure } from '../status/tell-failure';
 import { refusalText } from './refusal-text';
 import type { ProviderList } from './use-provider-list';
 
@@ -16,7 +14,7 @@ export function useListPress<Entry>({ after }: Pick<ProviderList<Entry>, 'after'
     // A question may have stood there while another computer was chosen.
     if (chosenComputerOf(store.getState()) !== owner) return;
     const failed = (error: unknown) => {
-      if (!isAbort(error)) showDialog(failureDialog(error, failure, refusalText(error)));
+      tellFailure(error, failure, refusalText(error));
     };
     void press(id, () => after(change), { failed, takesOver: true });
   };

@@ -1,5 +1,5 @@
 import type { SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
-import type { StopSubagent } from '../../conversation-rows/tools/SubagentRow';
+import type { StopSubagent } from '../../conversation-rows/tools/use-stopping';
 import { useOpenModal } from '../../shell/use-open-modal';
 import { SheetModal } from '../../status/SheetModal';
 import { ChangesList } from './ChangesList';

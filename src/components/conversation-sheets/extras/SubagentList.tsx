@@ -1,13 +1,8 @@
-import { useState } from 'react';
 import { View } from 'react-native';
-import { isAbort } from '../../../../lib/coded-error';
-import { failureDialog } from '../../../features/control-plane/core/failure-text';
 import type { SessionExtras, SubagentSummary } from '../../../features/control-plane/sessions/model/rows/chat-row';
-import { showDialog } from '../../../platform/dialog';
 import { makeStyles } from '../../../theme/make-styles';
-import { rowTexts } from '../../conversation-rows/texts';
 import { SubagentCard } from '../../conversation-rows/tools/SubagentCard';
-import type { StopSubagent } from '../../conversation-rows/tools/SubagentRow';
+import { useStopping, type StopSubagent } from '../../conversation-rows/tools/use-stopping';
 import { NothingHere } from './ExtrasLine';
 import { extrasTexts as texts } from './texts';
 
@@ -26,20 +21,9 @@ const cardOf = ({ status, task = '', tokens, contextTokens = tokens, ...known }:
   tokens: contextTokens,
 });
 
-/** One stop at a time. That a helper has stopped is told by the computer. */
 export function SubagentList({ extras: { subagents }, onStop }: SubagentListProps) {
   const styles = useStyles();
-  const [stopping, setStopping] = useState<string | null>(null);
-  const stop = async (id: string) => {
-    if (stopping !== null || onStop === undefined) return;
-    setStopping(id);
-    try {
-      await onStop(id);
-    } catch (error) {
-      if (!isAbort(error)) showDialog(failureDialog(error, rowTexts.stopFailed, rowTexts.tryLater));
-    }
-    setStopping(null);
-  };
+  const { stopping, stop } = useStopping(onStop);
   if (subagents.length === 0) return <NothingHere>{texts.noSubagents}</NothingHere>;
   return (
     <View style={styles.cards}>
