@@ -4,11 +4,10 @@ import { entryOf } from '../../../lib/records';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { conversationDotState, type DotState } from '../../features/control-plane/sessions/model/session-groups';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import type { Theme } from '../../theme/theme';
 import { useOrvoStore } from '../shell/app-core';
 import { RowName } from '../ui/rows/RowName';
+import { StatusDot } from '../ui/StatusDot';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -28,7 +27,6 @@ interface SessionRowProps {
 /** One session: how it stands, its name, and when something last happened in it. */
 export const SessionRow = memo(function SessionRow({ conversation, age, workspaceName, actions }: SessionRowProps) {
   const styles = useStyles();
-  const theme = useTheme();
   const dot = useOrvoStore((state) => dotOf(state, conversation));
   const pinned = useOrvoStore(({ pinnedSessionIds }) => pinnedSessionIds.has(conversation.id));
   const title = conversation.title.trim() || texts.unnamed;
@@ -61,7 +59,7 @@ export const SessionRow = memo(function SessionRow({ conversation, age, workspac
         actions.handleLongPress(conversation);
       }}
     >
-      <View style={[styles.dot, inTwoLines && styles.highDot, { backgroundColor: dotColorOf(theme, dot) }]} />
+      <StatusDot tone={dotTones[dot]} style={inTwoLines && styles.high} />
       {inTwoLines ? (
         <View style={styles.lines}>
           {name}
@@ -91,15 +89,13 @@ function dotOf(state: Asked, conversation: Conversation): DotState {
   return conversationDotState(conversation, permissions + questions, entryOf(state.conversationReadAtById, id) ?? 0);
 }
 
-const dotColorOf = ({ colors }: Theme, dot: DotState) =>
-  ({ ask: colors.warn, error: colors.danger, running: colors.accent, unread: colors.ok, read: colors.text3 })[dot];
+const dotTones = { ask: 'warn', error: 'danger', running: 'accent', unread: 'ok', read: 'quiet' } as const;
 
-const useStyles = makeStyles(({ spacing, size, radius }) => ({
+const useStyles = makeStyles(({ spacing }) => ({
   row: { gap: 10, paddingVertical: spacing.xs },
   nested: { paddingLeft: 24 },
   tall: { minHeight: 60, alignItems: 'flex-start', paddingVertical: 7 },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, flexShrink: 0 },
-  highDot: { marginTop: 8 },
+  high: { marginTop: 8 },
   lines: { flex: 1, minWidth: 0, gap: 3 },
   title: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   calls: { fontWeight: '600' },

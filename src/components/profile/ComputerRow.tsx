@@ -8,6 +8,7 @@ import { Pressable } from '../ui/Pressable';
 import { RowIcon } from '../ui/rows/RowIcon';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
+import { StatusDot } from '../ui/StatusDot';
 import { Text } from '../ui/Text';
 import { getPlatformLabel, statusLabel } from './device-words';
 
@@ -52,7 +53,7 @@ export function ComputerRow({ computer, selected, inStep, switchingId, onPress }
           {computer.name}
         </Text>
         <View style={styles.line}>
-          <View style={[styles.dot, online && styles.online]} />
+          <StatusDot tone={online ? 'ok' : 'quiet'} />
           <Text variant="caption" tone="quiet" style={styles.text}>
             {`${getPlatformLabel(computer.platform)} · ${text}`}
           </Text>
@@ -63,7 +64,7 @@ export function ComputerRow({ computer, selected, inStep, switchingId, onPress }
   );
 }
 
-const useStyles = makeStyles(({ panel, colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing }) => ({
   card: {
     ...panel,
     minHeight: 68,
@@ -77,7 +78,5 @@ const useStyles = makeStyles(({ panel, colors, spacing, radius, size }) => ({
   marked: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm - 2 },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
-  online: { backgroundColor: colors.ok },
   text: { flexShrink: 1 },
 }));

@@ -17,6 +17,7 @@ import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Card } from '../ui/rows/Card';
 import { RowIcon } from '../ui/rows/RowIcon';
+import { StatusDot } from '../ui/StatusDot';
 import { Text } from '../ui/Text';
 import { getPlatformLabel, statusLabel } from './device-words';
 import { deviceTexts as texts } from './texts';
@@ -56,7 +57,7 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
             {computer?.name ?? (hasSelection ? texts.chosenMissing : texts.none)}
           </Text>
           <View style={styles.line}>
-            <View style={[styles.dot, inStep && styles.onlineDot]} />
+            <StatusDot tone={inStep ? 'ok' : 'quiet'} />
             <Text variant="caption" tone={inStep ? 'ok' : 'quiet'} style={styles.text}>
               {status}
             </Text>
@@ -81,11 +82,9 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ spacing }) => ({
   computer: { flexDirection: 'row', gap: spacing.md },
   words: { flex: 1, minWidth: 0, gap: spacing.xs },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm - 2 },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
-  onlineDot: { backgroundColor: colors.ok },
   text: { flexShrink: 1 },
 }));

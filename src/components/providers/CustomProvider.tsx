@@ -12,6 +12,7 @@ import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
+import { StatusDot } from '../ui/StatusDot';
 import { Text } from '../ui/Text';
 import { TickBox } from '../ui/TickBox';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -89,7 +90,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
           style={[styles.main, !isRoomy && styles.whole]}
         >
           <View style={styles.column}>
-            <View style={styles.dot} />
+            <StatusDot tone="ok" />
           </View>
           <View style={styles.words}>
             <Text style={styles.name}>{name}</Text>
@@ -177,7 +178,7 @@ function ModelChoice({ model: { id, label, selected }, busy, disabled, onPress }
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
+const useStyles = makeStyles(({ spacing, monoFont }) => ({
   head: { minHeight: 60, flexDirection: 'row', alignItems: 'center', paddingRight: spacing.xs },
   stacked: { flexWrap: 'wrap', justifyContent: 'flex-end' },
   whole: { flexBasis: '100%' },
@@ -192,7 +193,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
     paddingVertical: spacing.sm,
   },
   column: { width: 34, alignItems: 'center' },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.ok },
   words: { flex: 1, minWidth: 0 },
   name: { fontWeight: '500' },
   panel: { paddingBottom: spacing.sm },

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { StatusDot, type DotTone } from '../ui/StatusDot';
 import { Text } from '../ui/Text';
 
 interface EntryCardProps {
   readonly name: string;
-  readonly dot?: 'ok' | 'danger' | undefined;
+  readonly dot?: DotTone;
   /** It is not in use. */
   readonly pale?: boolean;
   /** Right after the name. */
@@ -16,13 +17,13 @@ interface EntryCardProps {
 }
 
 /** An account or a key at a provider. */
-export function EntryCard({ name, dot, pale = false, tag, end, children }: EntryCardProps) {
+export function EntryCard({ name, dot = 'quiet', pale = false, tag, end, children }: EntryCardProps) {
   const styles = useStyles();
   return (
     <View role="group" aria-label={name} style={styles.card}>
       <View style={styles.head}>
         <View style={styles.name}>
-          <View style={[styles.dot, dot !== undefined && styles[dot]]} />
+          <StatusDot tone={dot} />
           <Text variant="reading" tone={pale ? 'quiet' : 'plain'} style={[styles.words, !pale && styles.strong]}>
             {name}
           </Text>
@@ -35,7 +36,7 @@ export function EntryCard({ name, dot, pale = false, tag, end, children }: Entry
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   card: {
     gap: spacing.sm,
     paddingHorizontal: 14,
@@ -49,7 +50,4 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   name: { flexShrink: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   words: { flexShrink: 1, minWidth: 0 },
   strong: { fontWeight: '600' },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
-  ok: { backgroundColor: colors.ok },
-  danger: { backgroundColor: colors.danger },
 }));

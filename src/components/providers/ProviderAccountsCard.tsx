@@ -63,7 +63,7 @@ export function ProviderAccountsCard({ provider: { id, name } }: { readonly prov
         <EntryCard
           key={account.id}
           name={account.name}
-          dot={account.ok === null ? undefined : account.ok ? 'ok' : 'danger'}
+          dot={account.ok === null ? 'quiet' : account.ok ? 'ok' : 'danger'}
           tag={account === current && <Tag tone="accent" text={providerTexts.current} />}
           end={
             account.expires !== '' && (

@@ -64,7 +64,7 @@ export function ProviderApiKeysCard({ provider: { id, name } }: { readonly provi
         <EntryCard
           key={key.id}
           name={key.label || texts.unnamed}
-          dot={key.isCurrent ? 'ok' : undefined}
+          dot={key.isCurrent ? 'ok' : 'quiet'}
           tag={key.isCurrent && <Tag tone="accent" text={providerTexts.current} />}
           end={
             <Text variant="caption" tone="quiet" style={styles.mono}>

@@ -9,6 +9,7 @@ import { Icon } from '../ui/Icon';
 import { Appearing, Dimming } from '../ui/motion/appearing';
 import { Pressable } from '../ui/Pressable';
 import { RowName } from '../ui/rows/RowName';
+import { StatusDot } from '../ui/StatusDot';
 import { Text } from '../ui/Text';
 import { timerTexts as texts } from './texts';
 import { timersOf, type Timer } from './timer-records';
@@ -80,7 +81,7 @@ function TimerRow({ timer, onChoose }: { readonly timer: Timer; readonly onChoos
       }}
       style={styles.row}
     >
-      <View style={[styles.dot, enabled && styles.enabled]} />
+      <StatusDot tone={enabled ? 'ok' : 'quiet'} />
       <View style={styles.words}>
         <RowName tone={enabled ? 'plain' : 'quiet'} style={styles.name}>
           {name}
@@ -94,7 +95,7 @@ function TimerRow({ timer, onChoose }: { readonly timer: Timer; readonly onChoos
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   window: { flex: 1, paddingHorizontal: spacing.lg },
   ground: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlay },
   place: { zIndex: 1, flexShrink: 1, width: '100%', maxWidth: 560, alignSelf: 'center' },
@@ -119,8 +120,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     paddingHorizontal: spacing.xl,
     paddingVertical: spacing.sm,
   },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
-  enabled: { backgroundColor: colors.ok },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },
   name: { fontWeight: '600' },
 }));

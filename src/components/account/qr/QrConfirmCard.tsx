@@ -4,6 +4,7 @@ import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
+import { StatusDot } from '../../ui/StatusDot';
 import { Text } from '../../ui/Text';
 import { qrLoginTexts as texts } from '../texts';
 import { formatScannedAt } from './qr-ticket';
@@ -42,7 +43,7 @@ export function QrConfirmCard({ pcName, scannedAt, confirming, onConfirm, onCanc
             {scannedAt === 0 ? texts.computer : texts.scannedAt(formatScannedAt(scannedAt))}
           </Text>
         </View>
-        <View style={styles.dot} />
+        <StatusDot tone="ok" />
         <Text variant="caption" tone="ok">
           {texts.online}
         </Text>
@@ -76,5 +77,4 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   },
   icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: radius.md },
   words: { flex: 1, minWidth: 0, marginLeft: spacing.xs, gap: spacing.xxs },
-  dot: { width: 7, height: 7, borderRadius: radius.full, backgroundColor: colors.ok },
 }));
