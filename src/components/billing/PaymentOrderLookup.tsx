@@ -5,7 +5,7 @@ import { clipboard } from '../../platform/clipboard';
 import { links } from '../../platform/links';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
-import { Pressable } from '../ui/Pressable';
+import { Chip } from '../ui/Chip';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { configuredSupportUrl } from './payment-order';
@@ -63,7 +63,7 @@ export function PaymentOrderLookup({ orderId }: { readonly orderId: string | und
         </Text>
       </Text>
       <View style={styles.chips}>
-        <Chip
+        <Help
           label={texts.copy}
           onPress={() => {
             clipboard.setText(orderId).catch(() => {
@@ -71,9 +71,9 @@ export function PaymentOrderLookup({ orderId }: { readonly orderId: string | und
             });
           }}
         />
-        <Chip label={ask} disabled={busy} onPress={lookup} />
+        <Help label={ask} disabled={busy} onPress={lookup} />
         {supportUrl !== null && (
-          <Chip
+          <Help
             label={texts.support}
             onPress={() => {
               links.open(supportUrl).catch(() => {
@@ -88,30 +88,20 @@ export function PaymentOrderLookup({ orderId }: { readonly orderId: string | und
   );
 }
 
-function Chip({ label, disabled = false, onPress }: { readonly label: string; readonly disabled?: boolean; readonly onPress: () => void }) {
-  const styles = useStyles();
+function Help({ label, disabled = false, onPress }: { readonly label: string; readonly disabled?: boolean; readonly onPress: () => void }) {
   return (
-    <Pressable role="button" aria-label={label} disabled={disabled} onPress={onPress} style={styles.target}>
-      <View style={styles.chip}>
-        <Text variant="caption" tone="quiet">
-          {label}
-        </Text>
-      </View>
-    </Pressable>
+    <Chip aria-label={label} disabled={disabled} onPress={onPress} look={useStyles().chip}>
+      <Text variant="caption" tone="quiet">
+        {label}
+      </Text>
+    </Chip>
   );
 }
 
-const useStyles = makeStyles(({ colors, monoFont, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ colors, monoFont, spacing, radius }) => ({
   number: { fontFamily: monoFont },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
-  target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: {
-    minHeight: 32,
-    justifyContent: 'center',
-    paddingHorizontal: spacing.md,
-    borderRadius: radius.xl,
-    backgroundColor: colors.inputFill,
-  },
+  chip: { minHeight: 32, borderRadius: radius.xl, borderWidth: 0, backgroundColor: colors.inputFill },
   // Kept free, so that the code below does not move while it is being scanned.
   answer: { minHeight: 17 },
   below: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm },

@@ -1,13 +1,10 @@
 import { useState } from 'react';
-import { View } from 'react-native';
 import { isAbort } from '../../../lib/coded-error';
 import { entryOf } from '../../../lib/records';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
 import { ModelSheet } from '../models/ModelSheet';
 import { ThinkingSheet } from '../models/ThinkingSheet';
 import { usePress } from '../page-work/use-press';
@@ -16,10 +13,10 @@ import { useOrvoStore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { tellFailure } from '../status/tell-failure';
-import { Icon } from '../ui/Icon';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
+import { RowNote } from '../ui/rows/RowNote';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Text } from '../ui/Text';
 import { CustomProvidersCard } from './CustomProvidersCard';
@@ -36,8 +33,6 @@ export function ModelSection() {
 }
 
 function OfComputer() {
-  const styles = useStyles();
-  const { colors } = useTheme();
   const contents = useOrvoStore((state) => state.catalogContents);
   const connected = useOrvoStore(isInReach);
   const hasFailed = useContents(connected);
@@ -61,14 +56,7 @@ function OfComputer() {
   return (
     <>
       <SectionTitle title={texts.section} />
-      {!connected && (
-        <View style={styles.note}>
-          <Icon name="wifi-off" size={16} color={colors.text2} />
-          <Text variant="caption" tone="quiet" style={styles.words}>
-            {texts.offline}
-          </Text>
-        </View>
-      )}
+      {!connected && <RowNote icon="wifi-off" text={texts.offline} />}
       <RowGroup>
         {providers.length === 0 && (
           <ListRow first disabled icon="cpu" title={texts.none.title} subtitle={contents === null ? texts.reading : texts.none.subtitle} />
@@ -196,8 +184,3 @@ function useDefaults() {
     },
   };
 }
-
-const useStyles = makeStyles(({ spacing }) => ({
-  note: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  words: { flex: 1 },
-}));

@@ -4,15 +4,13 @@ import { createSerialQueue } from '../../../lib/serial-queue';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { failureSentence } from '../../features/control-plane/core/failure-text';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead, type Reading } from '../page-work/use-read';
 import { useOrvoStore } from '../shell/app-core';
-import { Icon } from '../ui/Icon';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { RowGroup } from '../ui/rows/RowGroup';
+import { RowNote } from '../ui/rows/RowNote';
 import { SectionTitle } from '../ui/rows/SectionTitle';
-import { Text } from '../ui/Text';
 import { sleepTexts as texts } from './texts';
 
 type Mode = (typeof texts.modes)[number]['value'];
@@ -63,7 +61,6 @@ function useChoice({ change, data, error }: Reading<Power>) {
 
 function SleepChoice() {
   const styles = useStyles();
-  const { colors, ink } = useTheme();
   const readable = useOrvoStore(canStartAutomaticRead);
   const getPcPowerMode = useOrvoStore((state) => state.getPcPowerMode);
   const reading = useRead<Power>(async (_signal, shown) => {
@@ -91,22 +88,8 @@ function SleepChoice() {
             />
           ))}
         </View>
-        {data?.supported === false && (
-          <View style={styles.note}>
-            <Icon name="info" size={16} color={colors.text2} />
-            <Text variant="caption" tone="quiet" style={styles.words}>
-              {texts.unsupported}
-            </Text>
-          </View>
-        )}
-        {problem !== null && (
-          <View role="alert" aria-live="assertive" style={styles.note}>
-            <Icon name="alert-circle" size={16} color={ink.danger} />
-            <Text variant="caption" tone="danger" style={styles.words}>
-              {problem}
-            </Text>
-          </View>
-        )}
+        {data?.supported === false && <RowNote icon="info" text={texts.unsupported} style={styles.note} />}
+        {problem !== null && <RowNote isTrouble icon="alert-circle" text={problem} style={styles.note} />}
       </RowGroup>
     </>
   );
@@ -114,13 +97,9 @@ function SleepChoice() {
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   note: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.sm,
     paddingHorizontal: spacing.lg,
     paddingVertical: spacing.md,
     borderTopWidth: 1,
     borderTopColor: colors.hairline,
   },
-  words: { flex: 1 },
 }));

@@ -4,15 +4,13 @@ import { isInReach } from '../../features/control-plane/connection/model/is-in-r
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useDisplayRead } from '../page-work/use-display-read';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { Icon } from '../ui/Icon';
-import type { IconName } from '../ui/icon-shapes';
 import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
+import { RowNote } from '../ui/rows/RowNote';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Segments } from '../ui/Segments';
 import { Spinner } from '../ui/Spinner';
@@ -42,8 +40,8 @@ export function UsageSection() {
       ) : (
         <>
           <RowGroup style={styles.card}>
-            {!connected && data !== null && <Note icon="wifi-off" text={texts.offline} />}
-            {data !== null && error !== null && <Note icon="alert-circle" text={texts.notRead} />}
+            {!connected && data !== null && <RowNote icon="wifi-off" text={texts.offline} style={styles.note} />}
+            {data !== null && error !== null && <RowNote icon="alert-circle" text={texts.notRead} style={styles.note} />}
             <Segments
               label={texts.ranges}
               choices={texts.choices}
@@ -76,19 +74,6 @@ export function UsageSection() {
         </>
       )}
     </>
-  );
-}
-
-function Note({ icon, text }: { readonly icon: IconName; readonly text: string }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <View style={styles.note}>
-      <Icon name={icon} size={16} color={colors.text2} />
-      <Text variant="caption" tone="quiet" style={styles.words}>
-        {text}
-      </Text>
-    </View>
   );
 }
 
@@ -125,8 +110,7 @@ function useUsage(range: UsageStats['range'], connected: boolean) {
 
 const useStyles = makeStyles(({ spacing }) => ({
   card: { gap: spacing.md, padding: spacing.sm },
-  note: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.sm, paddingTop: spacing.xs },
-  words: { flex: 1 },
+  note: { paddingHorizontal: spacing.sm, paddingTop: spacing.xs },
   figures: { gap: spacing.md },
   // As high as three figures and their names.
   instead: { minHeight: 77, alignItems: 'center', justifyContent: 'center' },
