@@ -19,6 +19,7 @@ import { LinkRow } from '../../src/components/ui/rows/LinkRow';
 import { ListRow } from '../../src/components/ui/rows/ListRow';
 import { RowGroup } from '../../src/components/ui/rows/RowGroup';
 import { RowIcon } from '../../src/components/ui/rows/RowIcon';
+import { RowNote } from '../../src/components/ui/rows/RowNote';
 import { SectionTitle } from '../../src/components/ui/rows/SectionTitle';
 import { SwitchRow } from '../../src/components/ui/rows/SwitchRow';
 import { ScreenState } from '../../src/components/ui/ScreenState';
@@ -27,6 +28,7 @@ import { Segments } from '../../src/components/ui/Segments';
 import { Sheet } from '../../src/components/ui/Sheet';
 import { SpeechBubble } from '../../src/components/ui/SpeechBubble';
 import { Spinner } from '../../src/components/ui/Spinner';
+import { StatusDot } from '../../src/components/ui/StatusDot';
 import { Switch } from '../../src/components/ui/Switch';
 import { Tag } from '../../src/components/ui/Tag';
 import { Text } from '../../src/components/ui/Text';
@@ -86,11 +88,13 @@ export function UiKit() {
         <IconButton icon="refresh" label="刷新" busy onPress={nothing} />
         <IconButton icon="trash" label="删除" disabled onPress={nothing} />
       </Piece>
-      <Piece name="Switch, TickBox, Tag, Spinner, Chevron, RowIcon, InitialDisc">
+      <Piece name="Switch, TickBox, StatusDot, Tag, Spinner, Chevron, RowIcon, InitialDisc">
         <Switch on />
         <Switch on={false} />
         <TickBox ticked />
         <TickBox ticked={false} />
+        <StatusDot tone="quiet" />
+        <StatusDot tone="ok" />
         <Tag text="3" />
         <Tag text="当前" tone="accent" />
         <Tag text="已启用" tone="ok" />
@@ -124,6 +128,7 @@ export function UiKit() {
         </NoteBox>
       </Piece>
       <SectionTitle title="SectionTitle" />
+      <RowNote icon="wifi-off" text="RowNote" />
       <RowGroup>
         <ListRow first icon="monitor" title="ListRow" subtitle="macOS · 在线" onPress={nothing} />
         <ListRow icon="monitor" title="ListRow" subtitle="Windows · 离线" onPress={nothing} disabled />

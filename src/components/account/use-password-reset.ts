@@ -1,14 +1,14 @@
 // Proves a phone number by text message and sets a new password for it. What a closed form asked for changes nothing.
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import { fieldsOf } from '../../../lib/json';
 import type { AccountClient } from '../../features/control-plane/clients/account-client';
-import { clock } from '../../platform/clock';
 import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 import { formFailure } from './form-failure';
-import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
+import { isValidPhone, passwordResetValidation } from './sign-in-rules';
 import { passwordResetTexts as texts, signInTexts } from './texts';
+import { useCountdown } from './use-countdown';
 
 export interface PasswordResetOptions {
   readonly baseUrl: string;
@@ -24,17 +24,8 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
   const [password, setPassword] = useState('');
   const [confirmation, setConfirmation] = useState('');
   const [message, setMessage] = useState('');
-  const [countdown, setCountdown] = useState(0);
-  const [resendAt, setResendAt] = useState(0);
+  const { countdown, beginCountdown } = useCountdown();
   const { busy, press, drop } = usePress<'code' | 'reset'>();
-
-  useEffect(() => {
-    if (countdown === 0) return undefined;
-    return clock.schedule(() => {
-      // Also when the phone's clock was set back.
-      setCountdown(Math.max(0, Math.min(countdown - 1, Math.ceil((resendAt - clock.wall()) / 1000))));
-    }, 1000);
-  }, [countdown, resendAt]);
 
   const run = async (
     name: 'code' | 'reset',
@@ -92,8 +83,7 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
         (client, number) => client.sendResetPasswordCode(baseUrl, number),
         signInTexts.codeUnconfirmed,
         () => {
-          setResendAt(clock.wall() + RESEND_SECONDS * 1000);
-          setCountdown(RESEND_SECONDS);
+          beginCountdown();
           setMessage(texts.codeSent);
           sent = true;
         },

@@ -1,22 +1,13 @@
 // What the sign-in form holds and does. A login ends when the store has a user: whoever shows the form then removes it.
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Keyboard } from 'react-native';
 import { isOutcomeUnknown } from '../../../lib/write-or-find';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
-import { clock } from '../../platform/clock';
 import { useCore } from '../shell/app-core';
 import { formFailure } from './form-failure';
-import {
-  CODE_LENGTH,
-  isValidPhone,
-  maskPhone,
-  RESEND_SECONDS,
-  hasProblem,
-  signInProblem,
-  type SignInMode,
-  type SignInProblem,
-} from './sign-in-rules';
+import { CODE_LENGTH, isValidPhone, maskPhone, hasProblem, signInProblem, type SignInMode, type SignInProblem } from './sign-in-rules';
 import { signInTexts } from './texts';
+import { useCountdown } from './use-countdown';
 
 export interface FormAlert {
   readonly kind: 'error' | 'ok' | 'notice';
@@ -39,7 +30,7 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
   const [alert, setAlert] = useState<FormAlert | null>(null);
   const [submitting, setSubmitting] = useState(false);
   const [sending, setSending] = useState(false);
-  const [countdown, setCountdown] = useState(0);
+  const { countdown, beginCountdown } = useCountdown();
   const [seenError, setSeenError] = useState<string | null>(null);
 
   const fail = (text: string) => {
@@ -55,13 +46,6 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
       setSubmitting(false);
     }
   }
-
-  useEffect(() => {
-    if (countdown === 0) return undefined;
-    return clock.schedule(() => {
-      setCountdown(countdown - 1);
-    }, 1000);
-  }, [countdown]);
 
   const form = { mode: mode === 'code' ? mode : 'password', phone, password, code, agreed } as const;
   const problem = alert?.problem;
@@ -97,7 +81,7 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
         setAlert(null);
         try {
           await changeAccount((client) => client.sendLoginCode(accountBaseUrl, number), undefined);
-          setCountdown(RESEND_SECONDS);
+          beginCountdown();
           setAlert({ kind: 'ok', text: signInTexts.codeSent(maskPhone(number)) });
           return true;
         } catch (failure) {
