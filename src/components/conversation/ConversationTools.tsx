@@ -13,55 +13,50 @@ import { CtxRing } from './CtxRing';
 import { sessionToolbarVisibility, waitingCount } from './signs';
 import { conversationTexts as texts } from './texts';
 
+/** What stands behind the signs, and behind the name of the model. */
+export type BehindTools = ExtrasKind | 'usage' | 'models';
+
 interface ConversationToolsProps {
   readonly model: string | undefined;
-  readonly onOpenModels?: (() => void) | undefined;
   readonly extras: SessionExtras;
   readonly usage: UsageLine | null;
-  readonly onOpenExtras: (kind: ExtrasKind) => void;
-  readonly onOpenUsage: () => void;
-  readonly onLayout?: (event: LayoutChangeEvent) => void;
+  readonly onOpen: (what: BehindTools) => void;
+  readonly onLayout: (event: LayoutChangeEvent) => void;
 }
 
 /** The model, and what the session has to show for itself. Signs join from the right end, so that none pushes another. */
-export function ConversationTools({ model, onOpenModels, extras, usage, onOpenExtras, onOpenUsage, onLayout }: ConversationToolsProps) {
+export function ConversationTools({ model, extras, usage, onOpen, onLayout }: ConversationToolsProps) {
   const styles = useStyles();
   const isRoomy = useIsRoomy();
   const { todos, subagents, changes } = extras;
   const signs = sessionToolbarVisibility(extras, usage);
   const waiting = waitingCount(extras);
   const helping = subagents.some(({ status }) => status === 'running');
-  const sign = (kind: ExtrasKind) => ({
+  const opens = (what: BehindTools) => ({
     onPress() {
-      onOpenExtras(kind);
+      onOpen(what);
     },
   });
   const shown = (
     <>
-      {signs.queue && <Sign {...sign('queue')} icon="list" label={texts.queueCount(waiting)} count={waiting} />}
-      {signs.todo && <Sign {...sign('todo')} icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
+      {signs.queue && <Sign {...opens('queue')} icon="list" label={texts.queueCount(waiting)} count={waiting} />}
+      {signs.todo && <Sign {...opens('todo')} icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
       {signs.subagent && (
-        <Sign {...sign('subagent')} icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />
+        <Sign {...opens('subagent')} icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />
       )}
       {signs.changes && (
-        <Sign {...sign('changes')} icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
+        <Sign {...opens('changes')} icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
           <Figure tone="ok">{`+${changes.additions}`}</Figure>
           <Figure tone="danger">{`-${changes.deletions}`}</Figure>
         </Sign>
       )}
-      {signs.usage && <CtxRing pct={usage?.ctxPercent ?? null} onPress={onOpenUsage} />}
+      {signs.usage && <CtxRing pct={usage?.ctxPercent ?? null} {...opens('usage')} />}
     </>
   );
   return (
     <View onLayout={onLayout} style={styles.tools}>
       <View style={[styles.model, !isRoomy && styles.whole]}>
-        <Pressable
-          role="button"
-          aria-label={texts.currentModel(model ?? texts.none)}
-          disabled={onOpenModels === undefined}
-          onPress={onOpenModels}
-          style={styles.target}
-        >
+        <Pressable role="button" aria-label={texts.currentModel(model ?? texts.none)} {...opens('models')} style={styles.target}>
           <View style={styles.cap}>
             <Text variant="caption" numberOfLines={1} inBar>
               {model ?? texts.model}

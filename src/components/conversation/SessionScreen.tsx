@@ -3,8 +3,6 @@ import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
 import { HeldRowId } from '../conversation-rows/HeldMark';
 import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
-import { ExtrasSheet } from '../conversation-sheets/extras/ExtrasSheet';
-import { SessionModelSheet } from '../models/SessionModelSheet';
 import { HistoryMediaOnDemand } from '../pictures/history-media-on-demand';
 import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
@@ -13,19 +11,17 @@ import { ScreenState } from '../ui/ScreenState';
 import { BarePage } from './BarePage';
 import { ConversationBar } from './ConversationBar';
 import { ConversationFrame } from './ConversationFrame';
-import { ConversationTools } from './ConversationTools';
 import { FollowedToolGroupStyle } from './FollowedToolGroupStyle';
 import { ConversationList, type ConversationListRef } from './list/ConversationList';
 import { MessageActionSheet } from './MessageActionSheet';
 import { retryableErrorRowId } from './row-actions';
 import { useSessionPage } from './session/use-session-page';
 import { useUnsent } from './session/use-unsent';
-import { sessionToolbarVisibility } from './signs';
+import { SessionTools } from './SessionTools';
 import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { conversationTexts } from './texts';
 import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
-import { UsageDetailSheet } from './UsageDetailSheet';
 import { useLinger } from './use-linger';
 import { useSpokenAnswer } from './use-spoken-answer';
 import { WaitingBubble } from './WaitingBubble';
@@ -43,8 +39,6 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const page = useSessionPage(id, quiet);
   const { rows, sheets } = page;
   const unsent = useUnsent(page.draft, page.missing !== null);
-  const extras = useOrvoStore((state) => state.activeSessionExtras);
-  const usage = useOrvoStore((state) => state.activeUsageLine);
   const loadOlder = useOrvoStore((state) => state.loadOlderMessages);
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
@@ -55,16 +49,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   if (page.isAtWork && !isUsed) setUsed(true);
   const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
   useSpokenAnswer(showsTail, page.asks.active, rows);
-  const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
-  const toolsEnd = useRef(0);
-  const [usageTop, setUsageTop] = useState(0);
-  const [behindSign, setBehindSign] = useState<keyof ReturnType<typeof sessionToolbarVisibility> | null>(null);
-  if (behindSign !== null && !sessionToolbarVisibility(extras, usage)[behindSign]) setBehindSign(null);
-  const closeSign = () => {
-    setBehindSign(null);
-  };
-
   if (page.missing !== null) return <BarePage why={page.missing} unsent={unsent} onBack={back} />;
   return (
     <ConversationFrame
@@ -74,27 +59,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
       keyboard={{ open: keyboardOpen, height: keyboardBottom }}
       bar={<ConversationBar title={page.title} vcs={page.vcs} sync={page.sync} onBack={back} />}
       tools={
-        <ConversationTools
-          model={page.selection.model?.modelId}
-          onOpenModels={() => {
-            Keyboard.dismiss();
-            setShowsModels(true);
-          }}
-          extras={extras}
-          usage={usage}
-          onOpenExtras={(kind) => {
-            Keyboard.dismiss();
-            setBehindSign(kind);
-          }}
-          onOpenUsage={() => {
-            Keyboard.dismiss();
-            setUsageTop(toolsEnd.current);
-            setBehindSign('usage');
-          }}
-          onLayout={({ nativeEvent: { layout } }) => {
-            toolsEnd.current = layout.y + layout.height;
-          }}
-        />
+        <SessionTools id={id} selection={page.selection} onStopSubagent={page.handlers.onStopSubagent} onFailure={page.asks.onFailure} />
       }
       floating={<ToNewest shown={!isAtNewest} onPress={toNewest} />}
       dock={
@@ -144,30 +109,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           )}
           <MessageActionSheet row={sheets.held} onSelect={sheets.handleActionSelect} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
-          <ExtrasSheet
-            kind={behindSign === 'usage' ? null : behindSign}
-            extras={extras}
-            onStop={page.handlers.onStopSubagent}
-            onClose={closeSign}
-          />
-          {behindSign === 'usage' && usage !== null && (
-            <UsageDetailSheet
-              line={usage}
-              speedOf={{ sessionId: id, model: page.selection.model, subagents: extras.subagents }}
-              top={usageTop}
-              onClose={closeSign}
-            />
-          )}
           <ConversationDialogs sessionId={id} {...page.asks} />
-          <SessionModelSheet
-            sessionId={id}
-            {...page.selection}
-            open={showsModels}
-            onClose={() => {
-              setShowsModels(false);
-            }}
-            onFailure={page.asks.onFailure}
-          />
         </>
       )}
     </ConversationFrame>
