@@ -3,8 +3,6 @@ import { useRef, useState } from 'react';
 import { tellUser } from '../../../lib/coded-error';
 import { textOr } from '../../../lib/json';
 import { personKey, readConversationKey, type ConversationWith } from '../../features/friends/model/conversation-key';
-import type { OwnComputer } from '../../features/friends/read-computers';
-import { showDialog } from '../../platform/dialog';
 import { ConversationFrame } from '../conversation/ConversationFrame';
 import { ProfileCardSheet } from '../friends/ProfileCardSheet';
 import { SignedOut } from '../friends/SignedOut';
@@ -13,16 +11,16 @@ import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { ScreenState } from '../ui/ScreenState';
-import { MobileDeviceAuthModal, type ShareWishes } from './MobileDeviceAuthModal';
 import { QuickRow } from './QuickRow';
 import { TalkHead } from './TalkHead';
 import type { TalkListRef } from './TalkList';
 import { TalkMenu } from './TalkMenu';
-import { requestTexts, talkTexts as texts } from './texts';
+import { talkTexts as texts } from './texts';
 import { Timeline } from './Timeline';
 import { useEnding } from './use-ending';
 import { usePeer, type Claimed, type Peer } from './use-peer';
 import { useRequests } from './use-requests';
+import { useSharing } from './use-sharing';
 import { useTalk } from './use-talk';
 import { WriteRow } from './WriteRow';
 
@@ -45,24 +43,16 @@ export function CardConversationScreen() {
   return <Conversation key={`${account} ${key}`} to={to} claimed={claimed} />;
 }
 
-/** Which computers a friend is about to get, and for which request. */
-interface Offer {
-  readonly computers: readonly OwnComputer[];
-  readonly requestCardId?: string;
-}
-
 function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly claimed: Claimed }) {
-  const computer = useOrvoStore((state) => state.runtimeConfig.deviceId);
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<TalkListRef>(null);
   const talk = useTalk(to);
   const peer = usePeer(to, talk.person, talk.isOwn, talk.isSeen, claimed);
   const requests = useRequests(talk);
+  const sharing = useSharing(talk, peer);
   const { isEnding, end } = useEnding(peer, back);
   const [opened, open] = useState<'menu' | 'profile' | null>(null);
-  const [offer, setOffer] = useState<Offer | null>(null);
-  const [wishes, setWishes] = useState<ShareWishes>({ duration: 'permanent', phone: '' });
   const { hasLetters, person } = talk;
   const isPerson = to.kind === 'person';
   // While the user's own computer is away, whoever owns the other one reads what is written here.
@@ -72,16 +62,8 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
   };
   const share = () => {
     requests.share(talk.computers, (computer) => {
-      setOffer({ computers: [computer] });
+      sharing.offer({ computers: [computer] });
     });
-  };
-  const onShared = ({ computers }: Offer, opened: readonly string[]) => {
-    // The computer decides what it opens: nobody is told of another one.
-    const named = talk.computers.filter(({ deviceId }) => opened.includes(deviceId));
-    const names = (named.length > 0 ? named : computers).map(({ name }) => name);
-    setOffer(null);
-    showDialog(requestTexts.shared(names));
-    void talk.again();
   };
 
   return (
@@ -136,8 +118,8 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
             refusing={requests.busy}
             granted={requests.granted}
             onRefuse={requests.refuse}
-            onAgree={(requestCardId, computers) => {
-              setOffer({ requestCardId, computers });
+            onAgree={(request, computers) => {
+              sharing.offer({ request, computers });
             }}
           />
           {opened === 'menu' && (
@@ -154,24 +136,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
             />
           )}
           {opened === 'profile' && <ProfileCardSheet isOpenAlready userId={person} onClose={close} />}
-          {offer !== null && (
-            <MobileDeviceAuthModal
-              key={computer}
-              peer={peer}
-              selectedDevices={offer.computers}
-              request={offer.requestCardId}
-              wishes={wishes}
-              onWish={(wish) => {
-                setWishes((now) => ({ ...now, ...wish }));
-              }}
-              onClose={() => {
-                setOffer(null);
-              }}
-              onAuthorized={(opened) => {
-                onShared(offer, opened);
-              }}
-            />
-          )}
+          {sharing.sheet}
         </>
       )}
     </ConversationFrame>
