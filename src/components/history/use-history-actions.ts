@@ -3,13 +3,11 @@ import { failureText, failureSentence } from '../../features/control-plane/core/
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import { clock } from '../../platform/clock';
-import { showDialog } from '../../platform/dialog';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import type { HeldWorkspace } from './HistoryRow';
+import { showSessionMenu, showWorkspaceMenu } from './menus';
 import { historyTexts as texts } from './texts';
-
-const cancel = { text: texts.cancel, style: 'cancel' } as const;
 
 const SLIDE_MS = 300;
 
@@ -67,15 +65,6 @@ export function useHistoryActions(active: boolean) {
     if (!(await store.getState().loadMoreConversations())) reportHistoryError(texts.moreFailed, undefined);
   };
 
-  const confirmDelete = ({ id, title }: Conversation) => {
-    const deleteIt = () => void run(() => store.getState().deleteSession(id), texts.deleteFailed);
-    showDialog({
-      title: texts.deleteTitle,
-      message: texts.deleteQuestion(title || texts.unnamed),
-      buttons: [cancel, { text: texts.delete, style: 'destructive', onPress: deleteIt }],
-    });
-  };
-
   return {
     busy,
     loadMore,
@@ -100,47 +89,19 @@ export function useHistoryActions(active: boolean) {
 
     handleLongPress(conversation: Conversation) {
       if (busy) return;
-      const { id, title } = conversation;
+      const { id } = conversation;
       const { pinnedSessionIds, togglePinnedSession } = store.getState();
-      showDialog({
-        title: title || texts.unnamed,
-        dismissable: true,
-        buttons: [
-          { text: pinnedSessionIds.has(id) ? texts.unpin : texts.pin, onPress: () => void togglePinnedSession(id) },
-          {
-            text: texts.rename,
-            onPress() {
-              setRenaming(conversation);
-            },
-          },
-          {
-            text: texts.delete,
-            style: 'destructive',
-            onPress() {
-              confirmDelete(conversation);
-            },
-          },
-          cancel,
-        ],
+      showSessionMenu(conversation, {
+        isPinned: pinnedSessionIds.has(id),
+        onPin: () => void togglePinnedSession(id),
+        onRename() {
+          setRenaming(conversation);
+        },
+        onDelete: () => void run(() => store.getState().deleteSession(id), texts.deleteFailed),
       });
     },
-    handleWorkspaceLongPress({ path, name, pinned, isCurrent }: HeldWorkspace) {
-      if (busy) return;
-      const remove = { text: texts.removeWorkspace, style: 'destructive', onPress: () => void mark(path, { removed: true }) } as const;
-      showDialog({
-        title: name,
-        message: path,
-        dismissable: true,
-        buttons: [
-          {
-            text: pinned ? texts.unpin : texts.pinWorkspace,
-            onPress: () => void mark(path, { pinned: pinned ? null : clock.wall() }),
-          },
-          // The current one is listed in any case.
-          ...(isCurrent ? [] : [remove]),
-          cancel,
-        ],
-      });
+    handleWorkspaceLongPress(workspace: HeldWorkspace) {
+      if (!busy) showWorkspaceMenu(workspace, (patch) => void mark(workspace.path, patch));
     },
     toggleWorkspaceFold(path: string, folded: boolean) {
       failures.clear();
