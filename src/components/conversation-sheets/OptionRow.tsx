@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { CodeText } from '../ui/CodeText';
-import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { TickBox } from '../ui/TickBox';
 
 interface OptionRowProps {
   readonly label: string;
@@ -25,7 +25,11 @@ export function OptionRow({ label, description = '', chosen, several, disabled =
       onPress={onPress}
       style={[styles.row, chosen && styles.chosen, disabled && styles.off]}
     >
-      {several && <View style={[styles.tick, chosen && styles.ticked]}>{chosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>}
+      {several && (
+        <View style={styles.tick}>
+          <TickBox ticked={chosen} />
+        </View>
+      )}
       <View style={styles.words}>
         <CodeText variant="reading" style={styles.label}>
           {label}
@@ -40,7 +44,7 @@ export function OptionRow({ label, description = '', chosen, several, disabled =
   );
 }
 
-const useStyles = makeStyles(({ panel, colors, ink, spacing, radius }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius }) => ({
   row: {
     ...panel,
     minHeight: 52,
@@ -55,15 +59,6 @@ const useStyles = makeStyles(({ panel, colors, ink, spacing, radius }) => ({
   off: { opacity: 0.4 },
   words: { flex: 1, minWidth: 0 },
   label: { fontWeight: '600' },
-  tick: {
-    width: 20,
-    height: 20,
-    marginTop: 1,
-    borderRadius: 6,
-    borderWidth: 1.5,
-    borderColor: ink.faint,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
+  // In the middle of the first line.
+  tick: { marginTop: 1 },
 }));

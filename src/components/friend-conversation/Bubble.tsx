@@ -6,6 +6,7 @@ import { FriendAvatar } from '../friends/FriendAvatar';
 import { dotColors } from '../friends/texts';
 import { timeOfDay } from '../friends/words';
 import { SpeechBubble } from '../ui/SpeechBubble';
+import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { AgentText } from './AgentText';
 import { talkTexts as texts } from './texts';
@@ -26,13 +27,7 @@ export function Bubble({ row: { text, byAgent, at, delivery }, peer: { avatar, n
     <View style={[styles.row, isOwn && styles.own]}>
       {!isOwn && (byAgent ? <ComputerTile size={28} dot={dotColors.on} /> : <FriendAvatar avatar={avatar} name={name} size={28} />)}
       <View style={[styles.column, isOwn && styles.ownColumn]}>
-        {byAgent && (
-          <View style={styles.tag}>
-            <Text variant="tiny" tone="accent" style={styles.strong}>
-              {texts.agent}
-            </Text>
-          </View>
-        )}
+        {byAgent && <Tag tone="accent" text={texts.agent} />}
         <SpeechBubble isOwn={isOwn} by={isOwn ? texts.me : name}>
           <Text variant="reading" tone={text === null ? 'quiet' : 'plain'} selectable style={isOwn && styles.ownText}>
             {text === null ? texts.tooOld : byAgent ? <AgentText text={text.trim()} /> : text.trim()}
@@ -70,7 +65,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, ownLetter }) => ({
   own: { justifyContent: 'flex-end' },
   column: { flexShrink: 1, maxWidth: 282, alignItems: 'flex-start', gap: spacing.xs },
   ownColumn: { alignItems: 'flex-end' },
-  tag: { paddingHorizontal: 7, paddingVertical: spacing.xxs, borderRadius: radius.sm, backgroundColor: colors.accentSoft },
   ownText: { color: ownLetter.text },
   below: { flexDirection: 'row', gap: spacing.sm, paddingHorizontal: spacing.xs },
   strong: { fontWeight: '600' },

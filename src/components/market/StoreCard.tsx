@@ -8,6 +8,7 @@ import { useOrvoStore } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { RowName } from '../ui/rows/RowName';
 import { Spinner } from '../ui/Spinner';
+import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { AppIcon } from './AppIcon';
@@ -43,13 +44,7 @@ export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
           <Text variant="line" tone="quiet" numberOfLines={2}>
             {description || texts.undescribed}
           </Text>
-          {hasMobileTag(row) && (
-            <View style={styles.tag}>
-              <Text variant="tiny" tone="quiet" style={styles.tagText}>
-                {texts.mobile}
-              </Text>
-            </View>
-          )}
+          {hasMobileTag(row) && <Tag text={texts.mobile} style={styles.tag} />}
         </View>
       </View>
       <Action
@@ -102,7 +97,7 @@ function Action({ row, own, spoken, isTall, onInstall }: ActionProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
   card: { flexDirection: 'row', alignItems: 'flex-start', gap: spacing.md, paddingVertical: 14 },
   tall: { flexDirection: 'column', alignItems: 'stretch' },
   divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
@@ -112,15 +107,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   name: { flexShrink: 1, fontWeight: '600' },
   lock: { fontSize: 11 },
   version: { flexShrink: 0 },
-  tag: {
-    alignSelf: 'flex-start',
-    marginTop: spacing.xs,
-    paddingHorizontal: spacing.sm,
-    paddingVertical: spacing.xxs,
-    borderRadius: radius.sm,
-    backgroundColor: colors.inputFill,
-  },
-  tagText: { fontWeight: '600' },
+  tag: { alignSelf: 'flex-start', marginTop: spacing.xs },
   action: { width: 68, minHeight: size.touchMin, justifyContent: 'center' },
   wide: { width: '100%' },
   pill: { minHeight: 34, borderRadius: 17, alignItems: 'center', justifyContent: 'center', borderWidth: 1, borderColor: 'transparent' },

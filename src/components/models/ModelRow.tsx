@@ -4,6 +4,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { abilitiesOf } from './model-list';
 import { modelTexts as texts } from './texts';
@@ -39,11 +40,7 @@ export function ModelRow({ model, speed, chosen, disabled, onChoose }: ModelRowP
         </Text>
         <View style={styles.abilities}>
           {tags.map((tag) => (
-            <View key={tag} style={styles.tag}>
-              <Text variant="tiny" tone="quiet" style={styles.tagText}>
-                {tag}
-              </Text>
-            </View>
+            <Tag key={tag} text={tag} />
           ))}
           <Text variant="caption" tone="quiet" aria-label={spoken}>
             {context}
@@ -72,6 +69,4 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   words: { flex: 1, minWidth: 0, gap: spacing.xs },
   name: { fontWeight: '600' },
   abilities: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
-  tag: { minHeight: 18, justifyContent: 'center', paddingHorizontal: 6, borderRadius: 9, backgroundColor: colors.inputFill },
-  tagText: { fontWeight: '600' },
 }));

@@ -5,6 +5,7 @@ import { makeStyles } from '../../../theme/make-styles';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icon-shapes';
 import { Spoken } from '../../ui/Spoken';
+import { Tag } from '../../ui/Tag';
 import { Text } from '../../ui/Text';
 
 interface ExtrasLineProps {
@@ -30,13 +31,7 @@ export function ExtrasLine({ icon, color, done = false, state, first, tag, child
         {children}
       </Text>
       {state !== undefined && <Spoken>{state}</Spoken>}
-      {tag !== undefined && (
-        <View style={styles.tag}>
-          <Text variant="tiny" tone="quiet" style={styles.tagText}>
-            {tag}
-          </Text>
-        </View>
-      )}
+      {tag !== undefined && <Tag text={tag} />}
     </View>
   );
 }
@@ -52,6 +47,4 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
   text: { flex: 1, minWidth: 0 },
   done: { textDecorationLine: 'line-through' },
-  tag: { flexShrink: 0, paddingHorizontal: 7, paddingVertical: 2, borderRadius: 10, backgroundColor: colors.inputFill },
-  tagText: { fontWeight: '600' },
 }));
