@@ -2,7 +2,6 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Keyboard, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { entryOf } from '../../../lib/records';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import { useBackButton } from '../../platform/back-button';
@@ -19,6 +18,7 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { Pressable } from '../ui/Pressable';
+import { useVersionControl } from '../workspace/use-version-control';
 import { pickHomeSubtitle } from './home-starters';
 import { HomeDock } from './HomeDock';
 import { HomeTopBar } from './HomeTopBar';
@@ -65,7 +65,7 @@ export function SessionHomeScreen() {
   return (
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingTop: top }]}>
       <View {...useEdgeSwipe(openHistory, Infinity, isFree)} style={styles.above}>
-        <HomeTopBar vcs={useVersionControl(workspace)} onOpenHistory={openHistory} />
+        <HomeTopBar vcs={useVersionControl(workspace, true)} onOpenHistory={openHistory} />
         <ScrollView
           scrollEnabled={!dragging}
           keyboardShouldPersistTaps="handled"
@@ -165,16 +165,6 @@ function useArranging(isVisible: boolean) {
   }, [isVisible, direct, version, refreshMobileFavorites]);
   useBackButton(arranging && isVisible ? endArranging : undefined);
   return { dragging, arranging, endArranging, isFree };
-}
-
-function useVersionControl(workspace: string) {
-  const probe = useOrvoStore((state) => state.probeWorkspaceVcs);
-  const isConnected = useOrvoStore((state) => state.connectionState === 'connected');
-  const known = useOrvoStore((state) => entryOf(state.vcsByWorkspace, workspace));
-  useEffect(() => {
-    if (workspace !== '' && isConnected) void probe(workspace);
-  }, [workspace, isConnected, probe]);
-  return known ?? [];
 }
 
 const useStyles = makeStyles(({ colors }) => ({
