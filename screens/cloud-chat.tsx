@@ -1,3 +1,3 @@
 import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default lazyPage(async () => (await import('../src/components/cloud-chat/CloudChatScreen')).CloudChatScreen);
+export default lazyPage(async () => (await import('../src/components/shell/later-pages')).CloudChatScreen);

@@ -79,7 +79,6 @@ export const menuTexts = {
   commentHint: '写下使用体验',
   submit: '提交评论',
   rateFirst: '请先选择评分',
-  reviewFailed: '评论提交失败',
   sourceRoot: '源码目录',
   up: '上一级',
   cut: '文件较大，显示前 64 KB',
