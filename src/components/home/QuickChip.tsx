@@ -14,23 +14,15 @@ interface QuickChipProps {
   /** What it stands for is being looked up. */
   readonly busy?: boolean;
   readonly accent?: boolean;
-  readonly disabled?: boolean;
   readonly onPress: () => void;
 }
 
 /** One choice for the next session, and the way to change it. */
-export function QuickChip({ icon, label, spoken, busy = false, accent = false, disabled = false, onPress }: QuickChipProps) {
+export function QuickChip({ icon, label, spoken, busy = false, accent = false, onPress }: QuickChipProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   return (
-    <Chip
-      aria-label={spoken}
-      aria-busy={busy}
-      disabled={disabled}
-      onPress={onPress}
-      look={styles.chip}
-      style={[styles.target, useIsRoomy() && styles.beside, disabled && styles.resting]}
-    >
+    <Chip aria-label={spoken} aria-busy={busy} onPress={onPress} look={styles.chip} style={[styles.target, useIsRoomy() && styles.beside]}>
       {busy ? <Spinner size={16} color={ink.faint} /> : <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />}
       <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
         {label}
@@ -44,6 +36,5 @@ const useStyles = makeStyles(({ spacing }) => ({
   // As wide as its neighbour.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
   chip: { paddingVertical: spacing.xs },
-  resting: { opacity: 0.5 },
   label: { flexShrink: 1 },
 }));

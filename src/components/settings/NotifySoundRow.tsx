@@ -55,27 +55,29 @@ export function NotifySoundRow() {
           }}
         />
       </RowGroup>
-      <SheetModal visible={choosing} title={texts.tones} beside={texts.closeTones} onClose={close}>
-        <View style={styles.tones}>
-          {NOTIFY_TONES.map((each) => (
-            <Pressable
-              key={each.id}
-              role="button"
-              aria-label={texts.toneSpoken(each.name, each === tone)}
-              onPress={() => {
-                notifications.choose({ tone: each });
-                notifications.previewTone(each);
-              }}
-              style={({ pressed }) => [styles.tone, pressed && styles.pressed, each === tone && styles.chosen]}
-            >
-              <Text tone={each === tone ? 'accent' : 'plain'} style={each === tone && styles.strong}>
-                {each.name}
-              </Text>
-              {each === tone && <Icon name="check" size={20} color={colors.accentBright} />}
-            </Pressable>
-          ))}
-        </View>
-      </SheetModal>
+      {choosing && (
+        <SheetModal title={texts.tones} beside={texts.closeTones} onClose={close}>
+          <View style={styles.tones}>
+            {NOTIFY_TONES.map((each) => (
+              <Pressable
+                key={each.id}
+                role="button"
+                aria-label={texts.toneSpoken(each.name, each === tone)}
+                onPress={() => {
+                  notifications.choose({ tone: each });
+                  notifications.previewTone(each);
+                }}
+                style={({ pressed }) => [styles.tone, pressed && styles.pressed, each === tone && styles.chosen]}
+              >
+                <Text tone={each === tone ? 'accent' : 'plain'} style={each === tone && styles.strong}>
+                  {each.name}
+                </Text>
+                {each === tone && <Icon name="check" size={20} color={colors.accentBright} />}
+              </Pressable>
+            ))}
+          </View>
+        </SheetModal>
+      )}
     </>
   );
 }

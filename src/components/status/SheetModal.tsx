@@ -5,7 +5,6 @@ import { Sheet, type SheetProps } from '../ui/Sheet';
 import { StatusModal } from './StatusModal';
 
 interface SheetModalProps extends Omit<SheetProps, 'dismiss' | 'above' | 'scroller'> {
-  readonly visible?: boolean;
   /** It belongs to no page: another one in front does not close it. */
   readonly aboveAllPages?: boolean;
   /** Where in it one writes. It then stands above the keyboard, and that part of it is in sight. */
@@ -16,10 +15,10 @@ interface SheetModalProps extends Omit<SheetProps, 'dismiss' | 'above' | 'scroll
 }
 
 /** A sheet in front of the page. It closes by a tap beside it, by pulling it down and by the phone's way back. */
-export function SheetModal({ visible = true, aboveAllPages = false, fields, beside, onClose, ...rest }: SheetModalProps) {
+export function SheetModal({ aboveAllPages = false, fields, beside, onClose, ...rest }: SheetModalProps) {
   const sheet = { ...rest, dismiss: { label: beside, onPress: onClose } };
   return (
-    <StatusModal visible={visible} transparent aboveAllPages={aboveAllPages} onRequestClose={onClose}>
+    <StatusModal transparent aboveAllPages={aboveAllPages} onRequestClose={onClose}>
       {fields === undefined ? <Sheet {...sheet} /> : <AboveKeyboard sheet={sheet} fields={fields} />}
     </StatusModal>
   );
