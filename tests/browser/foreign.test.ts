@@ -126,6 +126,43 @@ it('is drawn within 0.2 s, or stands there as plain text', async () => {
   expect(faults).toEqual([]);
 });
 
+const endless = svg(
+  `<defs><rect id="l0" width="9" height="9"/>${Array.from({ length: 6 }, (_, at) => `<g id="l${at + 1}">${`<use href="#l${at}"/>`.repeat(10)}</g>`).join('')}</defs><use href="#l6"/>`,
+);
+const point = Buffer.from(png(8).split(',')[1] ?? '', 'base64');
+
+it.each([
+  ['a picture', 'image/png', point, true, true],
+  ['a drawing', 'image/svg+xml', svg(box), true, true],
+  ['a drawing without end', 'image/svg+xml', endless, true, false],
+  ['a drawing without end that calls itself a picture', 'image/png', endless, true, false],
+  ['a picture with 400 million points', 'image/png', Buffer.from(png(20_000).split(',')[1] ?? '', 'base64'), true, false],
+  ['a drawing without end that nobody may read', 'image/svg+xml', endless, false, false],
+])('of %s on the web the page draws only what it can bear', async (_what, contentType, body, isReadable, isDrawn) => {
+  const { page } = await gallery.open('foreign');
+  let answers = 0;
+  await page.route('https://faces.example/**', async (route) => {
+    await route.fulfill({ contentType, body, headers: isReadable ? { 'access-control-allow-origin': '*' } : {} });
+    answers++;
+  });
+  const picture = page.locator('#root img');
+  const instead = page.getByText('instead of it');
+  for (let visits = 0; visits < 2; visits++) {
+    await page.evaluate(() => {
+      globalThis.showForeign({ face: 'https://faces.example/a' });
+    });
+    await expect.poll(() => answers).toBeGreaterThan(0);
+    await (isDrawn ? picture : instead).waitFor();
+    // What stands there until it is known could still give way to it.
+    for (let frames = 0; frames < 20; frames++) await page.evaluate(() => new Promise(requestAnimationFrame));
+    expect(await (isDrawn ? instead : picture).count()).toBe(0);
+    await page.evaluate(() => {
+      globalThis.showForeign({});
+    });
+  }
+  expect(isDrawn ? answers : 1).toBe(1);
+});
+
 /** What is read line by line, from the left. */
 const fromLeft = (page: Page) =>
   page.evaluate(() => {

@@ -1,7 +1,7 @@
 // Avatars come from outside: which of them may be loaded or drawn, and how.
 import { decodeBase64 } from '../../../shared/mobile-net-core/base64';
 
-export type AvatarSource = { readonly kind: 'image'; readonly uri: string } | { readonly kind: 'svg'; readonly xml: string };
+type AvatarSource = { readonly kind: 'image'; readonly uri: string } | { readonly kind: 'svg'; readonly xml: string };
 
 const longestDecoded = 2_097_152;
 const longestDataUrl = 3 * longestDecoded + 256;

@@ -86,6 +86,7 @@ function Account({ named }: { readonly named: boolean }) {
   return (
     <>
       <AvatarImage
+        isOwn
         avatar={user?.avatar}
         accountBaseUrl={accountBaseUrl}
         style={styles.avatar}

@@ -1,7 +1,7 @@
-import { useState, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
-import type { AppIcon as Picture } from '../../features/control-plane/clients/model/mini-app-records';
+import type { AppIcon as OwnIcon } from '../../features/control-plane/clients/model/mini-app-records';
 import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
 import { pictureHeaders } from '../../features/market/model/picture-headers';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -9,10 +9,9 @@ import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
-import { Picture as PictureView } from '../ui/images/Picture';
+import { Picture } from '../ui/images/Picture';
 import { SvgDocument } from '../ui/images/SvgDocument';
 import { Text } from '../ui/Text';
-import { RemotePicture } from './RemotePicture';
 
 /** Each with its corner. */
 const CORNERS = { 28: 8, 48: 14, 56: 16, 64: 18 } as const;
@@ -20,7 +19,7 @@ const CORNERS = { 28: 8, 48: 14, 56: 16, 64: 18 } as const;
 interface AppIconProps {
   readonly size: keyof typeof CORNERS;
   /** As the computer delivers it; null while it has not, or has none. */
-  readonly icon: Picture | null;
+  readonly icon: OwnIcon | null;
   /** Where the market has its picture. */
   readonly address?: string | undefined;
   /** Stands where there is no picture; without it a sign does. */
@@ -43,39 +42,22 @@ export function AppIcon({ size, icon, address = '', letter, sign: name = 'box' }
   const own = icon === null ? sign : <OwnPicture icon={icon} fallback={sign} />;
   return (
     <View aria-hidden style={[styles.ground, { width: size, height: size, borderRadius: CORNERS[size] }]}>
-      {address === '' ? own : <MarketPicture key={address} address={address} fallback={own} />}
+      {address === '' ? own : <MarketPicture address={address} fallback={own} />}
     </View>
   );
 }
 
+const fill = { width: '100%', height: '100%' } as const;
+
 function MarketPicture({ address, fallback }: { readonly address: string; readonly fallback: ReactNode }) {
-  const [failed, setFailed] = useState(false);
   const headers = useOrvoStore(useShallow((state) => pictureHeaders(address, state.runtimeConfig, state.accountAccessToken)));
-  if (failed || headers === null) return fallback;
-  return (
-    <RemotePicture
-      address={address}
-      headers={headers}
-      onError={() => {
-        setFailed(true);
-      }}
-    />
-  );
+  if (headers === null) return fallback;
+  return <Picture uri={address} headers={headers} style={fill} fallback={fallback} />;
 }
 
-function OwnPicture({ icon, fallback }: { readonly icon: Picture; readonly fallback: ReactNode }) {
-  const [failed, setFailed] = useState<Picture | null>(null);
-  if (icon === failed) return fallback;
+function OwnPicture({ icon, fallback }: { readonly icon: OwnIcon; readonly fallback: ReactNode }) {
   if (icon.kind === 'svg') return <SvgDocument xml={harmlessPart(icon.xml)} fallback={fallback} />;
-  return (
-    <PictureView
-      uri={icon.uri}
-      style={{ width: '100%', height: '100%' }}
-      onError={() => {
-        setFailed(icon);
-      }}
-    />
-  );
+  return <Picture uri={icon.uri} style={fill} fallback={fallback} />;
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -74,6 +74,7 @@ export function ChatImage({ svg, style, fit = 'cover', color, onError = () => un
           ) : (
             <Picture
               uri={uri}
+              isChosen
               alt={name}
               resizeMode={fit}
               resizeMethod="resize"

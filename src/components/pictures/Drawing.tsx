@@ -1,19 +1,16 @@
 import { View } from 'react-native';
-import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
+import { harmlessDrawing } from '../../features/control-plane/prompts/model/ask/ask-svg';
 import { makeStyles } from '../../theme/make-styles';
 import { SvgDocument } from '../ui/images/SvgDocument';
 import { Text } from '../ui/Text';
 import { pictureTexts as texts } from './texts';
-
-/** Without these a drawing would be another one, or nothing. */
-const NEEDED = /<(?:use|image|style|foreignObject)[\s/>]/i;
 
 /** A picture that is written as text. Where it is more than a drawing, it can still be kept. */
 export function Drawing({ xml }: { readonly xml: string }) {
   const styles = useStyles();
   return (
     <View style={styles.paper}>
-      <SvgDocument xml={NEEDED.test(xml) ? '' : harmlessPart(xml)} fallback={<NotDrawn />} />
+      <SvgDocument xml={harmlessDrawing(xml)} fallback={<NotDrawn />} />
     </View>
   );
 }

@@ -34,6 +34,7 @@ export function PictureView({ uri, drawing, name, onError, onClose }: PictureVie
           ) : (
             <Picture
               uri={uri}
+              isChosen
               most={MOST_POINTS_ALONE}
               alt={name}
               resizeMode="contain"

@@ -17,6 +17,7 @@ export function AccountCard({ user, accountBaseUrl }: { readonly user: AccountUs
   return (
     <View role="group" aria-label={texts.card} style={styles.card}>
       <AvatarImage
+        isOwn
         avatar={user.avatar}
         accountBaseUrl={accountBaseUrl}
         style={styles.avatar}

@@ -59,6 +59,7 @@ export function PictureFrame({ src, alt, children }: PictureFrameProps) {
       {state?.shown !== false && (
         <Picture
           uri={src}
+          isChosen
           alt={alt}
           {...(alt === '' ? {} : { role: 'img', 'aria-label': alt })}
           resizeMode="contain"

@@ -6,6 +6,7 @@ import { AppThemeProvider } from '../../theme/AppThemeProvider';
 import { WaitingInvite } from '../invites/WaitingInvite';
 import { ShareReceiveCoordinator } from '../share/ShareReceiveCoordinator';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
+import { forgetPictures } from '../ui/images/use-drawable';
 import { useCore } from './app-core';
 import { themeChoice } from './first-screen';
 import { RootShell } from './RootShell';
@@ -13,6 +14,7 @@ import { RootShell } from './RootShell';
 /** The whole app, inside the provider of its core. */
 export function RootLayout() {
   useLoginOfOtherPages();
+  usePicturesOfOne();
   return (
     <AppThemeProvider choice={themeChoice}>
       <ChatStatusProvider route={usePathname()}>
@@ -42,4 +44,16 @@ function useLoginOfOtherPages(): void {
       for (const stop of stops) stop();
     };
   }, [store]);
+}
+
+/** Whoever signs in next has seen none of the last one's pictures. */
+function usePicturesOfOne(): void {
+  const { store } = useCore();
+  useEffect(
+    () =>
+      store.subscribe((state, previous) => {
+        if (state.accountUser?.id !== previous.accountUser?.id) forgetPictures();
+      }),
+    [store],
+  );
 }

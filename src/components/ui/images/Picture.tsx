@@ -1,29 +1,34 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useState, type ReactNode } from 'react';
 import { Image, type ImageProps } from 'react-native';
 import { MOST_POINTS } from '../../../../lib/most-drawn';
-import { usePictureFits } from './use-picture-fits';
+import type { PictureWish } from './drawable';
+import { useDrawable } from './use-drawable';
 
-interface PictureProps extends Omit<ImageProps, 'source' | 'onError'> {
+interface PictureProps extends Omit<ImageProps, 'source' | 'onError'>, Partial<PictureWish> {
   readonly uri: string;
-  readonly most?: number;
-  /** It cannot be shown, or has more points than anybody could bear: a short file may hold gigabytes. */
-  readonly onError: (isTooLarge: boolean) => void;
+  /** Stands there until the picture can be drawn, or for good. */
+  readonly fallback?: ReactNode;
+  /** It cannot be shown, or would take more than anybody could bear: a short file may hold gigabytes. */
+  readonly onError?: (isTooLarge: boolean) => void;
 }
 
 /** A picture that somebody else has made. The view around it has its size. */
-export function Picture({ uri, most = MOST_POINTS, onError, ...image }: PictureProps) {
-  const fits = usePictureFits(uri, most);
-  const tell = useEffectEvent(onError);
+export function Picture({ uri, headers, most = MOST_POINTS, isChosen = false, fallback = null, onError, ...image }: PictureProps) {
+  const drawable = useDrawable({ uri, headers, most, isChosen });
+  const [broken, setBroken] = useState<string | null>(null);
+  const state = broken === uri ? 'broken' : drawable;
+  const refusal = typeof state === 'string' ? state : null;
+  const tell = useEffectEvent((isTooLarge: boolean) => onError?.(isTooLarge));
   useEffect(() => {
-    if (fits === false) tell(true);
-  }, [fits, uri]);
-  if (fits !== true) return null;
+    if (refusal !== null) tell(refusal === 'too-large');
+  }, [refusal, uri]);
+  if (state === null || typeof state === 'string') return fallback;
   return (
     <Image
       {...image}
-      source={{ uri }}
+      source={{ uri: state.address, headers }}
       onError={() => {
-        onError(false);
+        setBroken(uri);
       }}
     />
   );

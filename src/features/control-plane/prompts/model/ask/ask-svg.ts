@@ -104,3 +104,9 @@ export function harmlessPart(markup: string): string {
   }
   return parts.join('');
 }
+
+/** Without these a drawing would be another one, or nothing. */
+const NEEDED = /<(?:use|image|style|foreignObject)[\s/>]/i;
+
+/** As `harmlessPart`, and empty where that would no longer be the drawing. */
+export const harmlessDrawing = (markup: string): string => (NEEDED.test(markup) ? '' : harmlessPart(markup));
