@@ -6,7 +6,6 @@ import type { LookAgain } from './look-again';
 import { afterLostLine } from './model/after-lost-line';
 import { lostLineReason } from './model/attempt-plan';
 import { countAttempt, countLostLine } from './model/episode';
-import { redact } from './model/redact';
 import { RECOVERY_FAILED } from './run-attempt';
 
 /** How it has ended. */
@@ -20,6 +19,13 @@ export interface LineEnd {
 const REFUSED: readonly unknown[] = [401, 403];
 /** A line that has held for so long begins the row of failures anew. */
 const STABLE_MS = 15_000;
+
+/** What the log may keep of a failure: no addresses, no tokens. */
+const redact = (text: string): string =>
+  text
+    .replace(/https?:\/\/\S+/gi, '[redacted]')
+    .replace(/Bearer\s+\S+/gi, '[redacted]')
+    .slice(0, 160);
 
 export function createLostLine(core: Core, ask: Ask<'link', 'catchUp'>, lookAgain: LookAgain, giveUp: () => Promise<unknown>) {
   const { calls, domains, log, read, submit } = core;

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../../../lib/manual-clock';
-import { probeBackoffDelay } from './model/probe-backoff';
+import { probeBackoffDelay } from './look-again';
 import { nearbyCandidate } from './nearby-candidate';
 import { RecoveryCoordinator } from './recovery-coordinator';
 import type { RecoveryAttempt } from './recovery-coordinator';
