@@ -3,7 +3,7 @@
 //
 //   going ──all parts are there──▶ gone from here      cancelled ──the server knows──▶ gone
 import { abortError } from '../../../lib/coded-error';
-import { RequestBudget } from '../../../lib/request-budget';
+import { unlessLeft } from '../../../lib/unless-left';
 import { writeOrFind } from '../../../lib/write-or-find';
 import { isInPool, readTransfer, POOL } from '../../../shared/heavy-pool/transfer';
 import { failureCode } from '../control-plane/clients/model/failure-code';
@@ -53,8 +53,6 @@ export function createUploadJobs(core: Core) {
     const { signal } = controller;
     const life: Life = { controller, sent: 0 };
     running.set(id, life);
-    // Ends at once when it is stopped, whatever the system makes of the part that is on its way.
-    const budget = new RequestBudget(core.clock, Infinity, [signal]);
     const carryOn = async () => {
       const job = await list.find(id);
       if (job === undefined || job.isCancelled || signal.aborted) return;
@@ -76,15 +74,15 @@ export function createUploadJobs(core: Core) {
       await list.remove(id);
     };
     try {
-      // Another page of the app may be at it: this one takes over when that is closed.
-      await heavyRequests.takeTurn(`orvo.mobile.heavy-upload.${id}`, () => budget.run(carryOn));
+      // Another page of the app may be at it: this one takes over when that is closed. A part that is on its way may go on when the
+      // upload is stopped: nobody waits for it.
+      await heavyRequests.takeTurn(`orvo.mobile.heavy-upload.${id}`, () => unlessLeft(carryOn(), signal));
     } catch (error) {
       if (controller.signal.aborted) return;
       // The server wants no more of it, or the copy is lost: what is told of it comes from there.
       if (isOver(error) || failureCode(error) === 'file_missing') await list.remove(id);
       else if (core.active()) later();
     } finally {
-      budget.dispose();
       if (running.get(id) === life) running.delete(id);
     }
   };

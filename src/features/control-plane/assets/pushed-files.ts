@@ -9,6 +9,7 @@ import { fieldsOf, isText, listOf, parseJson, textOr, type JsonRecord } from '..
 import { RequestBudget } from '../../../../lib/request-budget';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
+import { unlessLeft } from '../../../../lib/unless-left';
 import { decodeBase64 } from '../../../../shared/mobile-net-core/base64';
 import type { DataChannelTransport } from '../clients/engine-transports';
 import { failureCode } from '../clients/model/failure-code';
@@ -215,13 +216,11 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       const delivery = deliveries.get(reservationId);
       if (delivery === undefined) return 'unknown';
       delivery.isWanted = true;
-      const budget = new RequestBudget(clock, Infinity, [signal]);
       try {
-        return await budget.run(() => delivery.outcome);
+        return await unlessLeft(delivery.outcome, signal);
       } finally {
         // Whoever has left is told of it like of any other.
         if (signal.aborted) delivery.isWanted = false;
-        budget.dispose();
       }
     },
   };

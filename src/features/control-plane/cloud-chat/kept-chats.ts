@@ -1,6 +1,7 @@
 // The chats of whoever is signed in, as the phone keeps them. What was begun under one login never ends up under another.
 import { abortError, codedError } from '../../../../lib/coded-error';
 import { createKeyedQueue } from '../../../../lib/serial-queue';
+import { unlessLeft } from '../../../../lib/unless-left';
 import { formatSessionTargetKey, type SessionTarget } from '../core/session-target';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
@@ -48,21 +49,9 @@ export function createKeptChats({ read, authentication, signal: life, deps }: Co
       };
       /** Whoever leaves waits for nobody. */
       const take = async <T>(work: Promise<T>): Promise<T> => {
-        let leave = () => undefined as void;
-        const left = new Promise<never>((_, reject) => {
-          leave = () => {
-            reject(abortError('cloud_chat_owner_changed'));
-          };
-        });
-        signal.addEventListener('abort', leave, { once: true });
-        if (signal.aborted) leave();
-        try {
-          const value = await Promise.race([work, left]);
-          check();
-          return value;
-        } finally {
-          signal.removeEventListener('abort', leave);
-        }
+        const value = await unlessLeft(work, signal);
+        check();
+        return value;
       };
       const load = async (target: SessionTarget): Promise<CloudChatRecord | null> => {
         scope(target);
