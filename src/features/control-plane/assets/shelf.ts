@@ -4,7 +4,7 @@
 //   part, grows piece by piece, with a checkpoint ──digest is its name──▶ file ──▶ its record
 //
 // Whenever the app ends, the next start finds a part to go on with, or a file without a record, which is loaded once more.
-import type { Clock } from '../../../../lib/clock';
+import { type Clock, HOUR } from '../../../../lib/clock';
 import { tellUser } from '../../../../lib/coded-error';
 import { isRecord, isText, isWhole, parseJson, type Unchecked } from '../../../../lib/json';
 import { createSerialQueue } from '../../../../lib/serial-queue';
@@ -48,6 +48,7 @@ interface KnownUpload {
 const NOTHING: Checkpoint = { received: 0, size: -1 };
 /** Nobody goes back to older ones. */
 const MOST_UPLOADS = 64;
+const MOST_PARTS = 8;
 
 function isKnownUpload(value: unknown): value is KnownUpload {
   if (!isRecord(value)) return false;
@@ -73,11 +74,29 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
     if (found === null) throw tellUser('资产账本损坏，原件已保留', { code: 'storage_corrupt' });
     return found;
   };
-  const save = (name: string, entries: ReadonlyMap<string, unknown>) => {
+  const save = (name: string, entries: ReadonlyMap<string, unknown>): string => {
+    const text = JSON.stringify(Object.fromEntries(entries));
     files.makeDirectory(home);
-    saveStateFile(files, home + name, JSON.stringify(Object.fromEntries(entries)));
+    saveStateFile(files, home + name, text);
+    return text;
   };
-  const records = () => load('manifest.json', readShelf, new Map<string, ShelfRecord>());
+  /** The list of a full shelf is long. It is read again when another page of the app has changed it. */
+  let held: { readonly text: string; readonly records: ReadonlyMap<string, ShelfRecord> | null; readonly writtenAt: number } | undefined;
+  const records = () =>
+    load(
+      'manifest.json',
+      (text) => {
+        if (held?.text !== text) held = { text, records: readShelf(text), writtenAt: -Infinity };
+        return held.records;
+      },
+      new Map<string, ShelfRecord>(),
+    );
+  /** That a file was used is written with the next change, or within the hour. */
+  const noteUse = (known: ReadonlyMap<string, ShelfRecord>) => {
+    const now = clock.wall();
+    if (held !== undefined && Math.abs(now - held.writtenAt) < HOUR) held = { ...held, records: known };
+    else held = { text: save('manifest.json', known), records: known, writtenAt: now };
+  };
   /** These only spare a repetition: what cannot be read is begun anew. */
   const notes = (name: string) =>
     load(name, (text) => new Map(Object.entries({ ...(parseJson(text) as object | undefined) })), new Map<string, unknown>());
@@ -102,7 +121,7 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
       inTurn.run(async () => {
         const { known, record } = await recordOf(id);
         if (record === undefined) return null;
-        save('manifest.json', known.set(id, usedBy(record, owner, clock.wall())));
+        noteUse(known.set(id, usedBy(record, owner, clock.wall())));
         return uriOf(id);
       }),
 
@@ -141,7 +160,15 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
         await largeFiles.delete(partOf(id));
         return NOTHING;
       }),
-    reach: (id: string, checkpoint: Checkpoint): Promise<void> => inTurn.run(() => note('download-ledger.json', id, checkpoint)),
+    reach: (id: string, checkpoint: Checkpoint): Promise<void> =>
+      inTurn.run(async () => {
+        await note('download-ledger.json', id, checkpoint);
+        const left = [...(await notes('download-ledger.json')).keys()].slice(0, -MOST_PARTS).filter((one) => !loading.has(one));
+        for (const one of left) {
+          await largeFiles.delete(partOf(one));
+          await note('download-ledger.json', one, null);
+        }
+      }),
     /** Its bytes are not what they should be. */
     drop: (id: string): Promise<void> =>
       inTurn.run(async () => {
