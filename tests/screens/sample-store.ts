@@ -88,6 +88,7 @@ export const connectedTo = (deviceId: string): Partial<RuntimeData> => ({
   selectedDeviceId: deviceId,
   deviceSelectionState: 'selected',
   connectionState: 'connected',
+  accessToken: 'token',
   realtimeHealth: 'live',
   realtimeSyncStatus: 'ready',
   transportMode: 'webrtc',

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { makeStyles } from '../../theme/make-styles';
+import { useLasting } from '../page-work/use-lasting';
 import { useOrvoStore } from '../shell/app-core';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
@@ -48,6 +49,9 @@ interface Failure {
   /** Names of the files without which the rest can go. */
   readonly holdingUp: readonly string[];
 }
+
+/** So long a finger may be on its way to a button that has just gone. */
+const FINGER_MS = 600;
 
 export function ComposerPane(props: ComposerPaneProps) {
   const { busy, stopActive = false, stopDisabled = false, stopping = false, disabled = false, sendDisabled = false } = props;
@@ -113,7 +117,9 @@ export function ComposerPane(props: ComposerPaneProps) {
     void send(onSend, partly);
   };
 
-  const showsStop = stopActive || (busy && !writing);
+  // Where the stop stood, a draft is sent: whoever reaches for it as the answer ends presses nothing.
+  const hasJustEnded = !useLasting(!busy, FINGER_MS, true) && !busy && !writing;
+  const showsStop = stopActive || (busy && !writing) || hasJustEnded;
   const maySendNow = isReady && maySend();
   const sendButton = {
     label: busy ? texts.sendQueued : texts.send,
@@ -186,7 +192,7 @@ export function ComposerPane(props: ComposerPaneProps) {
                 }}
               />
             )}
-            {showsStop && <StopButton busy={stopping} disabled={stopDisabled} onPress={onStop} />}
+            {showsStop && <StopButton busy={stopping} disabled={stopDisabled || hasJustEnded} onPress={onStop} />}
             {!writing && !showsStop && (maySendNow || sending !== 'no') && <SendButton small {...sendButton} />}
           </View>
         )}

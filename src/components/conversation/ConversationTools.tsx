@@ -9,7 +9,7 @@ import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
-import { CtxRing } from './CtxRing';
+import { CtxRing, ringPlace } from './CtxRing';
 import { sessionToolbarVisibility, waitingCount } from './signs';
 import { conversationTexts as texts } from './texts';
 
@@ -24,7 +24,7 @@ interface ConversationToolsProps {
   readonly onLayout: (event: LayoutChangeEvent) => void;
 }
 
-/** The model, and what the session has to show for itself. Signs join from the right end, so that none pushes another. */
+/** The model, and what the session has to show for itself. Signs join from the right end, where the ring's place is kept. */
 export function ConversationTools({ model, extras, usage, onOpen, onLayout }: ConversationToolsProps) {
   const styles = useStyles();
   const isRoomy = useIsRoomy();
@@ -50,7 +50,7 @@ export function ConversationTools({ model, extras, usage, onOpen, onLayout }: Co
           <Figure tone="danger">{`-${changes.deletions}`}</Figure>
         </Sign>
       )}
-      {signs.usage && <CtxRing pct={usage?.ctxPercent ?? null} {...opens('usage')} />}
+      {signs.usage ? <CtxRing pct={usage?.ctxPercent ?? null} {...opens('usage')} /> : <View style={ringPlace} />}
     </>
   );
   return (

@@ -12,6 +12,9 @@ interface CtxRingProps {
   readonly onPress: () => void;
 }
 
+/** Room for two digits, also before the first answer, which brings the ring. */
+export const ringPlace = { minWidth: 50 };
+
 /** How much of what the assistant can keep in mind is taken. */
 export function CtxRing({ pct, onPress }: CtxRingProps) {
   const styles = useStyles();
@@ -45,15 +48,13 @@ export function CtxRing({ pct, onPress }: CtxRingProps) {
 
 const useStyles = makeStyles(({ ink, monoFont, size }) => ({
   ring: {
-    minWidth: size.touchMin,
+    ...ringPlace,
     height: size.touchMin,
     marginVertical: -2,
     flexDirection: 'row',
     alignItems: 'center',
-    justifyContent: 'flex-end',
     gap: 5,
     paddingLeft: 6,
-    paddingRight: 2,
   },
   percent: { fontFamily: monoFont, fontWeight: '700' },
   full: { color: ink.amber },

@@ -112,7 +112,7 @@ function BridgePill() {
     <View accessible aria-label={text} style={styles.pill}>
       <View style={[styles.dot, isBridged && styles.on]} />
       {!isNarrow && (
-        <Text variant="caption" tone="quiet" inBar>
+        <Text variant="caption" tone="quiet" inBar style={styles.state}>
           {text}
         </Text>
       )}
@@ -136,6 +136,8 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     borderRadius: 12,
     backgroundColor: colors.inputFill,
   },
+  // Both words have room.
+  state: { minWidth: 36, textAlign: 'center' },
   dot: { width: size.statusDot, height: size.statusDot, borderRadius: size.statusDot, backgroundColor: dotColors.away },
   on: { backgroundColor: dotColors.on },
 }));

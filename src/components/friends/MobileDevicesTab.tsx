@@ -1,6 +1,5 @@
 import { ScrollView, View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { deviceKey } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
 import {
@@ -14,6 +13,7 @@ import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeptRead } from '../page-work/use-kept-read';
+import { useReach } from '../page-work/use-reach';
 import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
@@ -87,19 +87,22 @@ export function MobileDevicesTab() {
           />
         ))}
       </View>
-      <View style={styles.section}>
-        <View style={styles.head}>
-          <Text variant="label" tone="faint" role="heading">
-            {texts.shared(groups?.reduce((count, { devices }) => count + devices.length, 0))}
-          </Text>
+      {/* Nothing is pushed away by what is read later. */}
+      {(computers !== null || !own.loading) && (
+        <View style={styles.section}>
+          <View style={styles.head}>
+            <Text variant="label" tone="faint" role="heading">
+              {texts.shared(isConnected ? groups?.reduce((count, { devices }) => count + devices.length, 0) : undefined)}
+            </Text>
+          </View>
+          {groups?.length === 0 && (!isConnected || shared.error === null) && (
+            <Text tone="quiet">{isConnected ? texts.noneShared : texts.sharedAway}</Text>
+          )}
+          {groups?.map((group) => (
+            <Group key={group.userId} group={group} />
+          ))}
         </View>
-        {groups?.length === 0 && (!isConnected || shared.error === null) && (
-          <Text tone="quiet">{isConnected ? texts.noneShared : texts.sharedAway}</Text>
-        )}
-        {groups?.map((group) => (
-          <Group key={group.userId} group={group} />
-        ))}
-      </View>
+      )}
     </ScrollView>
   );
 }
@@ -107,18 +110,19 @@ export function MobileDevicesTab() {
 /** While the computer is away its owner's are known by the account service; what was read before stays until then. */
 function useComputers() {
   const isSeen = useFocusedForeground();
-  const hasComputer = useOrvoStore(isInReach);
+  const reach = useReach();
+  const hasComputer = reach !== 'away';
   const friendCommand = useOrvoStore((state) => state.friendCommand);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const askBridge = useOrvoStore((state) => state.askBridge);
-  const present = useKeptRead('own computers', () => readOwnComputers(askBridge, clock.wall()), isSeen && hasComputer);
+  const present = useKeptRead('own computers', () => readOwnComputers(askBridge, clock.wall()), isSeen && reach === 'near');
   // An old one has no service for friends: for them it is as if it were away.
   const isConnected = hasComputer && fieldsOf(present.error)['status'] !== 404;
   const registered = useKeptRead('registered computers', () => readRegisteredComputers(friendCommand), isSeen && !isConnected);
   const shared = useKeptRead<readonly FriendsComputers[]>(
     'shared computers',
     (_signal, shown) => readFriendsComputers(bridgeCommand, clock.wall(), shown ?? []),
-    isSeen && isConnected,
+    isSeen && isConnected && reach === 'near',
   );
   const [own, other] = isConnected ? [present, registered] : [registered, present];
   return {

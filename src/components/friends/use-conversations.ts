@@ -30,7 +30,7 @@ const list = { scope: 'cloud', domain: 'friend-conversations', ttlMs: 0 } as con
  */
 export function useConversations() {
   const isSeen = useFocusedForeground();
-  const { isConnected, isAway } = useLetterbox();
+  const { isConnected, isExpected, isAway } = useLetterbox();
   const me = useOrvoStore((state) => state.accountUser?.id);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const askAccount = useOrvoStore((state) => state.askAccount);
@@ -50,11 +50,11 @@ export function useConversations() {
   );
   const letters = useDisplayRead(letterRequest, isSeen && isConnected);
   const cards = useDisplayRead(cardRequest, isSeen);
-  useWhenChanged(isConnected, () => {
+  useWhenChanged(isExpected, () => {
     if (isSeen) void cards.again();
   });
   const openConversation = useOpenConversation();
-  const isBeginning = useFirstLetters(isConnected, letters);
+  const isBeginning = useFirstLetters(isExpected, letters);
   const lines = isBeginning
     ? []
     : oneList(

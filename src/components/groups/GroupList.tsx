@@ -95,9 +95,12 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
               ))}
             </View>
           )}
-          <Text variant="label" tone="faint" role="heading">
-            {lists.data === null ? texts.own : texts.groups(groups.length)}
-          </Text>
+          {/* Invitations that are read with them would push it away. */}
+          {(lists.data !== null || !lists.loading) && (
+            <Text variant="label" tone="faint" role="heading">
+              {lists.data === null ? texts.own : texts.groups(groups.length)}
+            </Text>
+          )}
           {groups.length === 0 && lists.loading && <ListNote kind="waiting" />}
           {groups.length === 0 && !lists.loading && trouble === null && <ListNote kind="nothing" text={texts.none} />}
         </View>

@@ -89,5 +89,5 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   message: { paddingLeft: 24, paddingBottom: spacing.sm },
   // Cut inside a line, so that one sees that it scrolls.
   kept: { maxHeight: 100, marginBottom: spacing.sm, paddingLeft: 24 },
-  session: { paddingVertical: spacing.xs },
+  session: { minHeight: size.touchMin, justifyContent: 'center', paddingVertical: spacing.xs },
 }));

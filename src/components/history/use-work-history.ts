@@ -2,12 +2,13 @@ import { useEffect, useRef, useState } from 'react';
 import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
-import { useOrvoStore, useCore } from '../shell/app-core';
+import { useReach } from '../page-work/use-reach';
+import { useCore } from '../shell/app-core';
 
 /** What the phone has kept of the computer's sessions, and the way to more of it. Ends with its component. */
 export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
   const { store } = useCore();
-  const online = useOrvoStore((state) => state.connectionState === 'connected');
+  const isAway = useReach() === 'away';
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState('');
   const [kept, setKept] = useState<WorkHistory | null>(null);
@@ -51,5 +52,5 @@ export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
     }
     if (!isOver()) setBusy(false);
   };
-  return { busy, message: online ? message : copy.offline, kept, sync };
+  return { busy, message: isAway ? copy.offline : message, kept, sync };
 }

@@ -12,6 +12,7 @@ import type { RuntimeData } from '../../features/control-plane/core/state';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useReach } from '../page-work/use-reach';
 import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
@@ -40,6 +41,7 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   const { deviceId, workspacePath, hasSelection, online } = useOrvoStore(useShallow(selectComputer));
   const path = useOrvoStore(useShallow(connectionPathOf));
   const computer = computers.find(({ id }) => id === deviceId);
+  const isAway = useReach() === 'away';
   const copy = deviceCopy();
   const { stateLine } = describeConnectionPath(path, copy);
   const pathLine = path.writable ? stateLine : `${stateLine} · ${copy.readOnlyShort}`;
@@ -62,17 +64,19 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
               {status}
             </Text>
           </View>
-          {online && workspacePath !== '' && (
-            <Text variant="caption" tone="quiet" numberOfLines={1}>
-              {texts.workspace(getWorkspaceLabel(workspacePath))}
-            </Text>
-          )}
-          {online && (
-            <View role="group" aria-label={texts.path(pathLine)} style={styles.line}>
-              <Icon name={CONNECTION_PATH_ICONS[path.path]} size={13} color={path.writable ? colors.ok : colors.text2} />
-              <Text variant="caption" tone={path.writable ? 'ok' : 'quiet'} style={styles.text}>
-                {pathLine}
-              </Text>
+          {deviceId !== '' && (
+            <View aria-hidden={isAway} style={[styles.road, isAway && styles.untold]}>
+              {workspacePath !== '' && (
+                <Text variant="caption" tone="quiet" numberOfLines={1}>
+                  {texts.workspace(getWorkspaceLabel(workspacePath))}
+                </Text>
+              )}
+              <View role="group" aria-label={texts.path(pathLine)} style={styles.line}>
+                <Icon name={CONNECTION_PATH_ICONS[path.path]} size={13} color={path.writable ? colors.ok : colors.text2} />
+                <Text variant="caption" tone={path.writable ? 'ok' : 'quiet'} style={styles.text}>
+                  {pathLine}
+                </Text>
+              </View>
             </View>
           )}
         </View>
@@ -87,4 +91,7 @@ const useStyles = makeStyles(({ spacing }) => ({
   words: { flex: 1, minWidth: 0, gap: spacing.xs },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm - 2 },
   text: { flexShrink: 1 },
+  road: { gap: spacing.xs },
+  // Its place is kept: what stands below is pressed while the computer comes and goes.
+  untold: { opacity: 0 },
 }));

@@ -3,11 +3,11 @@ import { isAbort } from '../../../lib/coded-error';
 import { entryOf } from '../../../lib/records';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
 import { ModelSheet } from '../models/ModelSheet';
 import { ThinkingSheet } from '../models/ThinkingSheet';
 import { usePress } from '../page-work/use-press';
+import { useReach } from '../page-work/use-reach';
 import { useRead } from '../page-work/use-read';
 import { useOrvoStore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
@@ -34,13 +34,14 @@ export function ModelSection() {
 
 function OfComputer() {
   const contents = useOrvoStore((state) => state.catalogContents);
-  const connected = useOrvoStore(isInReach);
-  const hasFailed = useContents(connected);
+  const reach = useReach();
+  const isAway = reach === 'away';
+  const hasFailed = useContents(reach === 'near');
   const { model, modelText, level, saving, choose } = useDefaults();
   /** Whose models are to choose from; "" for all. */
   const [asked, ask] = useState<string | null>(null);
   const [asksLevel, askLevel] = useState(false);
-  if (!connected && contents === null)
+  if (isAway && contents === null)
     return (
       <>
         <SectionTitle title={texts.section} />
@@ -52,11 +53,11 @@ function OfComputer() {
 
   const all = contents?.providers ?? [];
   const providers = all.filter((provider) => provider.connected && provider.kind !== 'custom');
-  const disabled = saving || !connected;
+  const disabled = saving || isAway;
   return (
     <>
       <SectionTitle title={texts.section} />
-      {!connected && <RowNote icon="wifi-off" text={texts.offline} />}
+      {isAway && <RowNote icon="wifi-off" text={texts.offline} />}
       <RowGroup>
         {providers.length === 0 && (
           <ListRow first disabled icon="cpu" title={texts.none.title} subtitle={contents === null ? texts.reading : texts.none.subtitle} />
@@ -100,7 +101,7 @@ function OfComputer() {
           }}
         />
       </RowGroup>
-      <CustomProvidersCard providers={all.filter(({ kind }) => kind === 'custom')} connected={connected} />
+      <CustomProvidersCard providers={all.filter(({ kind }) => kind === 'custom')} connected={!isAway} />
       <Text variant="caption" tone="faint">
         {texts.hint}
       </Text>

@@ -5,6 +5,7 @@ import { OrvoRequestError } from '../../features/control-plane/clients/model/req
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { failureSentence } from '../../features/control-plane/core/failure-text';
 import { makeStyles } from '../../theme/make-styles';
+import { useReach } from '../page-work/use-reach';
 import { useRead, type Reading } from '../page-work/use-read';
 import { useOrvoStore } from '../shell/app-core';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
@@ -20,7 +21,7 @@ const reasonOf = (error: unknown, otherwise: string) =>
 
 /** Whether the computer may sleep. It keeps the choice itself, so there is nothing to see without it. */
 export function PowerSection() {
-  return useOrvoStore((state) => state.connectionState === 'connected') && <SleepChoice />;
+  return useReach() !== 'away' && <SleepChoice />;
 }
 
 interface Power {

@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import { makeStyles } from '../../theme/make-styles';
 import { useDisplayRead } from '../page-work/use-display-read';
+import { useReach } from '../page-work/use-reach';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { ListRow } from '../ui/rows/ListRow';
@@ -26,21 +26,22 @@ export function UsageSection() {
   const [range, setRange] = useState<UsageStats['range']>('week');
   /** A range was chosen here, so the way back to another one has to stay. */
   const [hasChosen, setHasChosen] = useState(false);
-  const connected = useOrvoStore(isInReach);
-  const { data, loading, error } = useUsage(range, connected);
+  const reach = useReach();
+  const isAway = reach === 'away';
+  const { data, loading, error } = useUsage(range, reach === 'near');
   /** Of the figures shown last: another range takes their room, so that nothing below moves twice. */
   const [room, setRoom] = useState(0);
   return (
     <>
       <SectionTitle title={texts.section} />
-      {!connected && data === null && !hasChosen ? (
+      {isAway && data === null && !hasChosen ? (
         <RowGroup>
           <ListRow first disabled icon="bar-chart" {...texts.away} />
         </RowGroup>
       ) : (
         <>
           <RowGroup style={styles.card}>
-            {!connected && data !== null && <RowNote icon="wifi-off" text={texts.offline} style={styles.note} />}
+            {isAway && data !== null && <RowNote icon="wifi-off" text={texts.offline} style={styles.note} />}
             {data !== null && error !== null && <RowNote icon="alert-circle" text={texts.notRead} style={styles.note} />}
             <Segments
               label={texts.ranges}
@@ -53,7 +54,7 @@ export function UsageSection() {
             />
             {data === null ? (
               <View aria-busy={loading} style={[styles.instead, { height: room }]}>
-                {loading ? <Spinner /> : <Text tone="quiet">{connected ? texts.empty : texts.away.subtitle}</Text>}
+                {loading || reach === 'between' ? <Spinner /> : <Text tone="quiet">{isAway ? texts.away.subtitle : texts.empty}</Text>}
               </View>
             ) : (
               // Another view than the one in its stead: the browser measures only who asks for it from the beginning.

@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { SignedIn } from '../account/SignedIn';
+import { useReach } from '../page-work/use-reach';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
@@ -45,6 +46,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const back = useSafeBack();
   usePageName(texts.title);
   const connected = useOrvoStore((state) => state.connectionState === 'connected') && isOwned;
+  const isAway = useReach() === 'away';
   const configured = useOrvoStore((state) => state.runtimeConfig.workspacePath);
   const known = useOrvoStore(currentPathOf);
   const recents = useOrvoStore((state) => (isOwned ? state.workspaceRecents : NO_RECENTS)).slice(0, MOST_RECENTS);
@@ -113,7 +115,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
               {state.error}
             </Text>
           )}
-          {!connected && (
+          {isAway && (
             <Text tone="quiet" style={styles.line}>
               {texts.notConnected}
             </Text>

@@ -1,0 +1,21 @@
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { useOrvoStore } from '../shell/app-core';
+import { useForeground } from '../shell/use-foreground';
+import { useLasting } from './use-lasting';
+
+/** Longer than it takes to connect again after a while in the background. */
+const AWAY_MS = 2000;
+
+/**
+ * Where the chosen computer is, as a page speaks of it. Most losses are over before anybody has read of them: `between` what was there
+ * stays, and nothing on the page moves.
+ */
+export function useReach(): 'near' | 'between' | 'away' {
+  const isForeground = useForeground();
+  const isNear = useOrvoStore(isInReach);
+  const hasComputer = useOrvoStore(({ runtimeConfig }) => runtimeConfig.deviceId !== '');
+  const hasFailed = useOrvoStore(({ connectionState }) => connectionState === 'error');
+  const isAway = useLasting(isForeground && hasComputer && !isNear, AWAY_MS, hasFailed);
+  if (isNear) return 'near';
+  return isAway || !hasComputer ? 'away' : 'between';
+}
