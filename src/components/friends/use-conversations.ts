@@ -5,7 +5,7 @@ import { cardSummaryText } from '../../features/friends/model/account-card';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { oneList, type TalkLine } from '../../features/friends/model/one-timeline';
 import { personName } from '../../features/friends/model/person-name';
-import { isLetterConversations, readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
+import { isLetterConversations, readLetterConversations, type LetterConversation } from '../../features/friends/read-letter-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
 import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
