@@ -8,7 +8,7 @@ import { encodeShareRequestCard } from '../../shared/friends/share-card';
 import { deviceKey, personKey } from '../../src/features/friends/model/conversation-key';
 import type { LetterRow } from '../../src/features/friends/model/conversation-rows';
 import { lacksFriendsService, readCards, readLetters } from '../../src/features/friends/read-conversation';
-import { readLetterConversations } from '../../src/features/friends/read-conversations';
+import { readLetterConversations } from '../../src/features/friends/read-letter-conversations';
 import { createTextSender, type Way } from '../../src/features/friends/send-text';
 import { createShareCeremony } from '../../src/features/friends/share-ceremony';
 import { rememberTry } from '../../src/features/friends/write-once';

@@ -3,23 +3,18 @@
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { failureCode } from '../clients/model/failure-code';
-import { carriesFiles, type RoadForFiles } from '../connection/model/road-for-files';
 import { deviceCopy } from '../core/copy/copy';
 import { failureText } from '../core/failure-text';
 import { pcIdentityOf } from '../core/owner-keys';
 import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
-import { placeNamed } from '../prompts/model/file-place';
 import type { AttachmentLease, ComposerAttachment } from '../prompts/model/prompt-attachment';
-import { isSmallPicture, SMALL_IMAGE_MAX_PER_PROMPT } from '../prompts/model/small-prompt-image';
+import { isSmallPicture } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { createAdmitFiles } from './admit-files';
 import { MediumRelayUploadInterrupted } from './allowance';
 import { keepSent } from './keep-sent';
 import { leaveInCloud } from './leave-in-cloud';
-import { admitChatAttachment, type FileFacts, type Way } from './model/admit-chat-attachment';
-import { passageOf } from './model/passage-of';
-import { relayLackText, relayLimitText } from './model/relay-facts';
-import { type FileRefusal, refusalText } from './model/way-words';
 import { createNameFiles } from './name-files';
 import { stageMediumRelayAttachment } from './stage-medium-relay-attachment';
 
@@ -41,34 +36,19 @@ interface Run extends Required<Omit<StageOptions, 'confirm'>> {
   readonly confirm: ConfirmHeavy | undefined;
 }
 
-/** Why files of a draft cannot go. Nothing has left for it, and nobody has paid. */
-interface Refusal {
-  readonly text: string;
-  /** Without them the rest can go; none when nothing can. */
-  readonly files: readonly ComposerAttachment[];
-}
-
 /** The user does not want to pay: see `continueHeavyAttachment`. */
 const DECLINED = 'heavy_declined';
 
 export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool' | 'allowance'>) {
-  const { cacheOwner, clock, deps, read } = core;
+  const { cacheOwner, deps } = core;
   const { drafts, platform } = deps;
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
+  const { wayOf, ...admit } = createAdmitFiles(core, ask);
   const words = () => deviceCopy().attachments;
 
   const checkOwner = (ownerKey: string) => {
     const owner = cacheOwner();
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
-  };
-
-  const passageNow = (file: ComposerAttachment) => {
-    const { road } = core.captureAssetScope();
-    return passageOf(file, { road, congested: ask.allowance.getRelayQuotaFacts()?.congestion !== undefined });
-  };
-  const whyNot = (refusal: FileRefusal) => {
-    const facts = ask.allowance.getRelayQuotaFacts();
-    return refusal === 'congested' && facts !== null ? relayLimitText(facts, clock.wall()) : refusalText(refusal, read().networkType);
   };
 
   const bring = async (attachment: ComposerAttachment, localRef: AttachmentLease, ownerKey: string, run: Run) => {
@@ -109,10 +89,9 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     };
 
     checkOwner(ownerKey);
-    const passage = passageNow(attachment);
-    if ('refused' in passage) throw tellUser(whyNot(passage.refused));
+    const way = wayOf(attachment);
     if (isSmallPicture(attachment)) await keepSent(ask, await readAll());
-    switch (passage.way) {
+    switch (way) {
       case 'as it is':
         return attachment;
       case 'pool':
@@ -135,55 +114,8 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     }
   };
 
-  /** The road that a file would take. Right after the start, and after another app was in front, the phone looks for it anew. */
-  const findRoad = async (signal: AbortSignal): Promise<RoadForFiles> => {
-    await ask.reach.settled(signal);
-    const { road } = core.captureAssetScope();
-    // Over a slow line the first attempt runs out of time.
-    if (road === 'none' || road === 'confirming') await ask.reach.settled(signal);
-    return core.captureAssetScope().road;
-  };
-
   return {
-    roadForFiles: findRoad,
-
-    /** Which ways files would go that are in no draft yet. Fails with the reason when one cannot go. `images`: those in the draft. */
-    admitChatAttachments(files: readonly FileFacts[], images = 0): readonly Way[] {
-      const { road } = core.captureAssetScope();
-      const facts = ask.allowance.getRelayQuotaFacts();
-      return files.map((file) => {
-        const choice = admitChatAttachment(file, { road, smallImageCount: images, congested: facts?.congestion !== undefined });
-        if ('refused' in choice) throw tellUser(whyNot(choice.refused));
-        return choice.way;
-      });
-    },
-
-    /** Looks at all files of a prompt before one of them leaves, once the phone has found its road. Null when they can go together. */
-    async admitPrompt(files: readonly ComposerAttachment[], signal: AbortSignal): Promise<Refusal | null> {
-      if (files.length === 0) return null;
-      const road = await findRoad(signal);
-      if (!carriesFiles(road)) return { text: whyNot(road), files: [] };
-      const tooMany = files.filter(({ kind }) => kind === 'image').slice(SMALL_IMAGE_MAX_PER_PROMPT);
-      if (tooMany.length > 0) return { text: whyNot('images'), files: tooMany };
-
-      const passages = files.map((file) => ({ file, passage: passageNow(file) }));
-      const refused = passages.flatMap(({ file, passage }) => ('refused' in passage ? { file, why: passage.refused } : []));
-      const [first] = refused;
-      if (first !== undefined) return { text: whyNot(first.why), files: refused.map(({ file }) => file) };
-      const isOnlyThere = files.some(({ stagingId, localRef }) => placeNamed(stagingId) === 'cloud' && localRef === undefined);
-      const others = isOnlyThere ? files.filter((file) => !isSmallPicture(file)) : [];
-      if (others.length > 0) return { text: whyNot('mixed'), files: others };
-
-      // They share what the relay still carries today.
-      const relayed = passages.flatMap(({ file, passage }) => ('way' in passage && passage.way === 'relay' ? file : []));
-      if (relayed.length === 0) return null;
-      const facts = ask.allowance.getRelayQuotaFacts();
-      // For the next try: not every page keeps them fresh.
-      if (facts === null) void ask.allowance.refreshRelayQuota();
-      const sizes = relayed.map(({ size }) => size);
-      const lack = facts === null ? words().quotaUnknown : relayLackText(facts, sizes, clock.wall());
-      return lack === undefined ? null : { text: lack, files: relayed };
-    },
+    ...admit,
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */
     async stageUnsentDraftAttachment(
