@@ -12,7 +12,7 @@ interface Lan {
 
 const RENEWAL_LIMIT_MS = 5000;
 
-export function createLan(core: Core, ask: Ask<'link', 'catchUp' | 'transport'>): Lan {
+export function createLan(core: Core, ask: Ask<'link', 'catchUp' | 'transportDiagnostics'>): Lan {
   const { calls, clock, deps, domains, read, subscribe, submit, reading, log, resources, onStart } = core;
   const { lanTickets: tickets } = deps;
   /** One for all calls that were refused with the same ticket. */
@@ -35,7 +35,7 @@ export function createLan(core: Core, ask: Ask<'link', 'catchUp' | 'transport'>)
       const now = read();
       if (status !== 'committed' || !isCurrent() || now.transportMode !== 'tunnel' || now.accountAccessToken !== accountAccessToken)
         return false;
-      ask.later.transport.bump('tunnelOk');
+      ask.later.transportDiagnostics.bump('tunnelOk');
       log('mode', `回落 Orvo 邮局：${why}`);
       ask.later.catchUp.start();
       return true;

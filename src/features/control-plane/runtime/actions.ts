@@ -4,6 +4,7 @@ import { createServices, type Services } from './services';
 
 export function actionsOf(services: Services) {
   const { answerNext: _told, ...answers } = services.answers;
+  const { primeFromCache: _primed, ...workspaces } = services.workspaces;
   return {
     ensureQrDeviceIdentity: services.phone.ensureQrDeviceIdentity,
     askAccount: services.accountCalls.ask,
@@ -30,12 +31,12 @@ export function actionsOf(services: Services) {
     reconcileForegroundTransport: services.recovery.reconcileForegroundTransport,
     prepareDirectTransport: services.direct.prepareDirectTransport,
     readinessDiagnostics: services.readiness.layers,
-    probeLatency: services.transport.probeLatency,
-    buildTransportDiagnostics: services.transport.buildTransportDiagnostics,
-    buildFullDiagnostics: services.transport.buildFullDiagnostics,
-    getChannelFacts: services.transport.getChannelFacts,
-    getTransportEvents: services.transport.getTransportEvents,
-    hydrateDiagnostics: services.transport.hydrate,
+    probeLatency: services.transportDiagnostics.probeLatency,
+    buildTransportDiagnostics: services.transportDiagnostics.buildTransportDiagnostics,
+    buildFullDiagnostics: services.transportDiagnostics.buildFullDiagnostics,
+    getChannelFacts: services.transportDiagnostics.getChannelFacts,
+    getTransportEvents: services.transportDiagnostics.getTransportEvents,
+    hydrateDiagnostics: services.transportDiagnostics.hydrate,
     refreshAvailableDevices: services.roster.refreshAvailableDevices,
     connectToDevice: services.choice.connectToDevice,
     retryDeviceSelection: services.choice.retryDeviceSelection,
@@ -55,12 +56,7 @@ export function actionsOf(services: Services) {
     ...services.sessionSettings,
     renameSession: services.conversations.renameSession,
     deleteSession: services.conversations.deleteSession,
-    patchWorkspaceMeta: services.workspaces.patchWorkspaceMeta,
-    loadWorkspaceView: services.workspaces.loadWorkspaceView,
-    listWorkspaceDirectories: services.workspaces.listWorkspaceDirectories,
-    createWorkspaceDirectory: services.workspaces.createWorkspaceDirectory,
-    selectWorkspaceDirectory: services.workspaces.selectWorkspaceDirectory,
-    probeWorkspaceVcs: services.workspaces.probeWorkspaceVcs,
+    ...workspaces,
     loadAgentCatalog: services.catalog.loadAgentCatalog,
     refreshGroupStyle: services.toolGroupStyle.refreshGroupStyle,
     showCatalogContents: services.catalog.showCatalogContents,

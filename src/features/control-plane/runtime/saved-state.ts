@@ -19,7 +19,7 @@ type Needed = 'phone' | 'roster' | 'choice' | 'account' | 'apps' | 'favorites';
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
 
-function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness' | 'recovery'>) {
+function createPreparation(core: Core, ask: Ask<Needed, 'transportDiagnostics' | 'readiness' | 'recovery'>) {
   const { deps, clock, domains, read, submit } = core;
   const { storage, timing } = deps;
   const stamp = (...marks: readonly StartupMark[]) => {
@@ -145,14 +145,14 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     ask.later.readiness.note('local-frame');
     // How that goes, and how long it takes, is for the recovery to tell.
     if (read().selectedDeviceId !== null) ask.later.recovery.connect();
-    ask.later.transport.hydrate();
+    ask.later.transportDiagnostics.hydrate();
     beside(moveOldRecords());
     if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
   };
 }
 
 /** What the phone has saved, back in the store. */
-export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'readiness' | 'recovery'>) {
+export function createSavedState(core: Core, ask: Ask<Needed, 'transportDiagnostics' | 'readiness' | 'recovery'>) {
   const { deps, domains, gates, submit } = core;
   const prepare = createPreparation(core, ask);
   const { traces } = deps.diagnostics;

@@ -113,7 +113,7 @@ const creators = {
   recovery: createRecoveryController,
   direct: createDirect,
   readiness: createReadinessRuntime,
-  transport: createTransportDiagnostics,
+  transportDiagnostics: createTransportDiagnostics,
   toolGroupStyle: createToolGroupStyle,
   answers: createInteractionRuntime,
   prompts: createPromptActions,

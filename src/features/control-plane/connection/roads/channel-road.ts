@@ -24,7 +24,7 @@ const NEW_CHANNEL_LIMIT_MS = DEFAULT_REQUEST_TIMEOUT_MS + RTC_ATTEMPT_MAX_MS + D
 const PACE = { heartbeatTickMs: 25_000, heartbeatIdleMs: 20_000 };
 const SAVING_PACE = { heartbeatTickMs: 50_000, heartbeatIdleMs: 40_000 };
 
-export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transport'>, inUse: ChannelInUse) {
+export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transportDiagnostics'>, inUse: ChannelInUse) {
   const { clock, calls, deps, read, log } = core;
   const accessOf = createCloudAccess(core, ask);
 
@@ -58,7 +58,7 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
       const knowsRoutes = old?.commitGeneration !== undefined;
       if (!knowsRoutes && plan.triesLan && (await nearbyCandidate(clock, lan, HEAD_START_MS, limit.signal)) !== null) return null;
       limit.remaining();
-      ask.later.transport.bump('rtcTry');
+      ask.later.transportDiagnostics.bump('rtcTry');
       const access = await accessOf(search);
       const ticket = await deps.lanTickets.fetchLanTicket(access, limit.signal, limit);
       if (ticket === null) return null;

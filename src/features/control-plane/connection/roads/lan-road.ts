@@ -9,7 +9,11 @@ import { createCloudAccess } from './cloud-access';
 import type { Search } from './race';
 import type { Recognise } from './recognise';
 
-export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone', 'transport'>, recognise: Recognise) {
+export function createLanRoad(
+  core: Pick<Core, 'calls' | 'read' | 'deps'>,
+  ask: Ask<'phone', 'transportDiagnostics'>,
+  recognise: Recognise,
+) {
   const { calls, deps } = core;
   const { telemetry } = deps.diagnostics;
   const accessOf = createCloudAccess(core, ask);
@@ -26,7 +30,7 @@ export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: 
     try {
       if (!isHomeAddress(lanBaseUrl) || !take(await deps.storage.loadLanDirectEnabled())) return null;
       end = telemetry.startLinkRoute('lan');
-      ask.later.transport.bump('lanTry');
+      ask.later.transportDiagnostics.bump('lanTry');
       const access = take(await accessOf(search));
       const probe = async () => {
         const answers = await calls.probeLanEngine(lanBaseUrl, signal, budget);

@@ -10,10 +10,10 @@ function nameOf(road: Exclude<Road, { kind: 'tunnel' }>): string {
 }
 
 export const createRoadRecords =
-  ({ clock, log, deps }: Pick<Core, 'clock' | 'log' | 'deps'>, ask: Ask<never, 'transport'>) =>
+  ({ clock, log, deps }: Pick<Core, 'clock' | 'log' | 'deps'>, ask: Ask<never, 'transportDiagnostics'>) =>
   /** `startedAt`: when the attempt began, on the monotonic clock. `isNew`: not the channel that was in use already. */
   (road: Road, { id }: Pick<Attempt, 'id'>, startedAt: number, isNew: boolean): void => {
-    const { bump } = ask.later.transport;
+    const { bump } = ask.later.transportDiagnostics;
     if (road.kind === 'tunnel') {
       bump('tunnelTry');
       bump('tunnelOk');

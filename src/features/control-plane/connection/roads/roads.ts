@@ -35,7 +35,7 @@ const SUPERSEDED = 'recovery_superseded';
 
 export function createRoads(
   core: Core,
-  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream' | 'sync', 'catchUp' | 'recovery' | 'readiness' | 'transport'>,
+  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream' | 'sync', 'catchUp' | 'recovery' | 'readiness' | 'transportDiagnostics'>,
 ): Roads {
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);
