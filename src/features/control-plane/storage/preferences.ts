@@ -21,6 +21,9 @@ const keys = {
   lanDirect: 'orvo.mobile.lan-direct-enabled',
 } as const;
 
+/** The phone's secure store is slow. */
+const MOST_READS = 1000;
+
 export function createPreferences(store: RawKeys, takeTurn: ContentCache['takeTurn']) {
   let lanDirect: boolean | undefined;
   const loadPinnedSessions = async (): Promise<ReadonlySet<string>> => {
@@ -45,7 +48,9 @@ export function createPreferences(store: RawKeys, takeTurn: ContentCache['takeTu
     /** The same for the moments up to which sessions were read. */
     saveConversationReads: (changed: ReadonlyMap<string, number>) =>
       takeTurn(keys.reads, async () => {
-        await store.write(keys.reads, JSON.stringify({ ...(await loadConversationReads()), ...Object.fromEntries(changed) }));
+        const marks = Object.entries({ ...(await loadConversationReads()), ...Object.fromEntries(changed) });
+        const newest = marks.sort(([, a], [, b]) => b - a).slice(0, MOST_READS);
+        await store.write(keys.reads, JSON.stringify(Object.fromEntries(newest)));
       }),
 
     async loadRemotePreference(): Promise<RemotePreference> {

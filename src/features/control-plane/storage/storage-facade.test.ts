@@ -85,6 +85,10 @@ it('keeps what two pages of the app have pinned and read', async () => {
     storage.saveConversationReads(new Map([['b', 3]])),
   ]);
   expect([await storage.loadPinnedSessions(), await storage.loadConversationReads()]).toEqual([new Set(['b', 'c']), { a: 2, b: 3 }]);
+  // Years later.
+  await storage.saveConversationReads(new Map(Array.from({ length: 999 }, (_, at) => [`s${at}`, 4 + at])));
+  expect(Object.keys(await storage.loadConversationReads())).toHaveLength(1000);
+  expect(await storage.loadConversationReads()).not.toHaveProperty('a');
 });
 
 it('keeps the computers of other accounts when the store cannot be read', async () => {
