@@ -54,3 +54,9 @@ it('keeps the last fifty messages of a session, and nothing of one that begins a
   expect([kept?.messages.length, kept?.messages[0]?.ordinal, kept?.messages.at(-1)?.ordinal]).toEqual([50, 10, 60]);
   expect(joinBatch(full, batch(false, { ...session('a', '3'), reset: true }), 3).sessions['a']?.messages).toEqual([]);
 });
+
+it('keeps fifty sessions: what was just read, and the first of the list', () => {
+  const ids = Array.from({ length: 150 }, (_, at) => `s${at}`);
+  const all = ids.reduce((history, id, at) => joinBatch(history, batch(false, session(id, '1')), at, ids), nothingKept);
+  expect(Object.keys(all.sessions)).toEqual([...ids.slice(0, 49), 's149']);
+});

@@ -114,7 +114,8 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       };
       check(await own.ready);
       const keep = (batch: WorkBatch) => {
-        own.kept = joinBatch(own.kept, batch, clock.wall());
+        const listed = read().conversations.map(({ id }) => id);
+        own.kept = joinBatch(own.kept, batch, clock.wall(), listed);
         if (batch.sessions.length > 0) soon(own, 'write', () => own.storage.write(JSON.stringify(own.kept)));
       };
       // Each question has its own time: on a computer with many sessions there are more than a hundred.

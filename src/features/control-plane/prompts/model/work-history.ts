@@ -31,6 +31,7 @@ export type WorkCursors = Readonly<Record<string, WorkBatchCursor>>;
 
 export const nothingKept: WorkHistory = { sessions: {}, unavailable: [], more: false, synchronizedAt: 0 };
 
+const MOST_SESSIONS = 50;
 const MOST_MESSAGES = 50;
 
 function joinSession(known: WorkHistorySession | undefined, batch: WorkBatchSession, now: number): WorkHistorySession {
@@ -45,9 +46,18 @@ function joinSession(known: WorkHistorySession | undefined, batch: WorkBatchSess
   };
 }
 
-export function joinBatch({ sessions }: WorkHistory, { sessions: read, unavailable, more }: WorkBatch, now: number): WorkHistory {
-  const changed = read.map((batch) => [batch.sessionId, joinSession(entryOf(sessions, batch.sessionId), batch, now)]);
-  return { sessions: { ...sessions, ...Object.fromEntries(changed) }, unavailable, more, synchronizedAt: now };
+/** When there are more than the phone keeps, those of the batch stay, then those of the list of conversations in its order. */
+export function joinBatch(
+  { sessions: known }: WorkHistory,
+  { sessions: read, unavailable, more }: WorkBatch,
+  now: number,
+  listed: readonly string[] = [],
+): WorkHistory {
+  const changed = read.map((batch) => [batch.sessionId, joinSession(entryOf(known, batch.sessionId), batch, now)] as const);
+  const sessions = new Map([...Object.entries(known), ...changed]);
+  const order = [...new Set([...changed.map(([id]) => id), ...listed, ...sessions.keys()])].filter((id) => sessions.has(id));
+  for (const id of order.slice(MOST_SESSIONS)) sessions.delete(id);
+  return { sessions: Object.fromEntries(sessions), unavailable, more, synchronizedAt: now };
 }
 
 const isSound = (entry: readonly [string, unknown]): entry is [string, WorkHistorySession] => {
