@@ -26,14 +26,66 @@ const outOfSight = (page: Page) =>
     });
   });
 
-it('names all that can be pressed, and lets nobody behind what lies in front', async () => {
+/** What can be pressed, but is smaller than a thumb needs. Links within a text are as high as its lines. */
+const tooSmall = (page: Page) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll('button, [role=button], [role=tab], [role=radio], [role=checkbox], [role=switch]')].flatMap((control) => {
+      const { width, height } = control.getBoundingClientRect();
+      // What only a screen reader finds has no size.
+      if (width <= 1 || control.closest('[inert], [aria-hidden=true]') !== null) return [];
+      return Math.min(width, height) < 43.5
+        ? [`${control.getAttribute('aria-label') ?? control.textContent}: ${Math.round(width)} × ${Math.round(height)}`]
+        : [];
+    }),
+  );
+
+/** Less than a line of a list that moves by its height. */
+const LEAST_JUMP = 0.003;
+
+/** What has moved without a touch since the page was loaded, where it stood, and where it went. */
+const jumps = (page: Page) =>
+  page.evaluate(
+    (least) =>
+      new Promise<readonly string[]>((resolve) => {
+        interface Shift extends PerformanceEntry {
+          readonly value: number;
+          readonly hadRecentInput: boolean;
+          readonly sources: readonly { readonly node: Node | null; readonly previousRect: DOMRect; readonly currentRect: DOMRect }[];
+        }
+        const found: string[] = [];
+        const observer = new PerformanceObserver((list) => {
+          for (const { value, hadRecentInput, sources } of list.getEntries() as Shift[])
+            if (!hadRecentInput && value > least)
+              for (const { node, previousRect: from, currentRect: to } of sources) {
+                const element = node instanceof Element ? node : node?.parentElement;
+                // A sheet grows upward with what it holds, and what was left is gone.
+                if (element && element.closest('[aria-modal]') === null)
+                  found.push(`${element.textContent.slice(0, 40)}: ${from.x},${from.y} → ${to.x},${to.y}`);
+              }
+        });
+        observer.observe({ type: 'layout-shift', buffered: true });
+        setTimeout(() => {
+          observer.disconnect();
+          resolve(found);
+        }, 100);
+      }),
+    LEAST_JUMP,
+  );
+
+/** Everything that can be pressed has a name and room for a thumb, and nothing moves by itself. */
+async function expectCalm(page: Page, place: string) {
+  const found = { nameless: await nameless(page), tooSmall: await tooSmall(page), jumps: await jumps(page) };
+  expect({ place, ...found }).toEqual({ place, nameless: [], tooSmall: [], jumps: [] });
+}
+
+it('names all that can be pressed, leaves it where it stands, and lets nobody behind what lies in front', async () => {
   const page = await open();
   await button(page, '登录').waitFor();
-  expect(await nameless(page)).toEqual([]);
+  await expectCalm(page, 'the sign-in');
   await signIn(page, '13800138001');
   await button(page, /晓禾的工作电脑/).click();
   await button(page, /^定时任务/).waitFor();
-  expect(await nameless(page)).toEqual([]);
+  await expectCalm(page, 'home');
 
   await openHistory(page);
   await button(page, '关闭抽屉').press('Shift+Tab');
@@ -43,7 +95,7 @@ it('names all that can be pressed, and lets nobody behind what lies in front', a
   expect(await inFocus(page)).not.toBe('打开历史会话抽屉');
   await button(page, /^结账按钮被键盘挡住/).press('Shift+F10');
   await button(page, '改名').waitFor();
-  expect(await nameless(page)).toEqual([]);
+  await expectCalm(page, "a session's menu");
   await button(page, '取消').click();
 
   await button(page, '打开我的页面').click();
@@ -51,13 +103,15 @@ it('names all that can be pressed, and lets nobody behind what lies in front', a
   await button(page, '关闭抽屉').waitFor({ state: 'detached' });
   await page.keyboard.press('Tab');
   expect(await inFocus(page)).toBe('返回会话首页');
-  expect(await nameless(page)).toEqual([]);
+  await expectCalm(page, 'the profile');
 
   for (const path of Object.keys(routes).filter((name) => !name.includes('['))) {
     await page.goto(new URL(path.replace(/^\(tabs\)\/(index)?/, '/'), page.url()).href);
     await page.getByRole('heading').first().waitFor();
     await expect.poll(() => page.title(), { message: `${path} says its name` }).toMatch(/ · Orvo/);
-    expect({ path, nameless: await nameless(page) }).toEqual({ path, nameless: [] });
+    // What is read late moves things, if anything does.
+    await page.waitForTimeout(500);
+    await expectCalm(page, path);
     // Whoever has everything twice as large has a window half as wide.
     await page.setViewportSize({ width: 195, height: 422 });
     for (const tab of [null, ...(await page.getByRole('tab').all())]) {

@@ -32,6 +32,9 @@ export function ModelSection() {
   return <OfComputer key={useOrvoStore(chosenComputerOf)} />;
 }
 
+/** As high as the rows of most computers, so that nothing below them moves. */
+const awaited = { minHeight: 240 };
+
 function OfComputer() {
   const contents = useOrvoStore((state) => state.catalogContents);
   const reach = useReach();
@@ -41,12 +44,12 @@ function OfComputer() {
   /** Whose models are to choose from; "" for all. */
   const [asked, ask] = useState<string | null>(null);
   const [asksLevel, askLevel] = useState(false);
-  if (isAway && contents === null)
+  if (contents === null && !hasFailed)
     return (
       <>
         <SectionTitle title={texts.section} />
-        <RowGroup>
-          <ListRow first disabled icon="cpu" {...texts.away} />
+        <RowGroup style={!isAway && awaited}>
+          <ListRow first disabled icon="cpu" {...(isAway ? texts.away : { title: texts.none.title, subtitle: texts.reading })} />
         </RowGroup>
       </>
     );

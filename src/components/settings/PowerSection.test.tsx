@@ -63,3 +63,23 @@ it('says no more that it could not be read once the user has chosen', async () =
   await page.press(never);
   expect(page.text()).not.toContain(texts.notRead);
 });
+
+it('stays where it is while the computer is lost for a moment, and goes with it', async () => {
+  const store = createSampleStore(connectedTo('mac'));
+  page.show(
+    <SampleCore store={store}>
+      <PowerSection />
+    </SampleCore>,
+  );
+  await page.after(() => {
+    store.setState({ connectionState: 'connecting', accessToken: null });
+  });
+  await page.after(1500);
+  expect(page.text()).toContain(texts.section);
+  await page.after(1000);
+  expect(page.text()).toBe('');
+  await page.after(() => {
+    store.setState(connectedTo('mac'));
+  });
+  expect(page.text()).toContain(texts.section);
+});

@@ -29,6 +29,7 @@ export function ShareScreen() {
   const { bottom } = useSafeAreaInsets();
   const { files, failures, error, busy, gate, retry, remove } = useShareImport(toHome);
   const isEmpty = files?.length === 0 && !busy && error === '';
+  const mayTryAgain = !isEmpty && (files !== null || error !== '');
   return (
     <TitledPage title={texts.page} onBack={useSafeBack()}>
       <ScrollView style={styles.fill} contentContainerStyle={styles.content}>
@@ -73,7 +74,7 @@ export function ShareScreen() {
         {isEmpty && typeof gate !== 'string' && <ScreenState kind="empty" icon="file-text" title={texts.nothing} />}
       </ScrollView>
       <View style={[styles.foot, { paddingBottom: Math.max(bottom, 16) }]}>
-        {!isEmpty && <Button kind="plain" size="large" label={texts.again} disabled={busy} onPress={retry} style={styles.fill} />}
+        {mayTryAgain && <Button kind="plain" size="large" label={texts.again} disabled={busy} onPress={retry} style={styles.fill} />}
         <Button kind="secondary" size="large" label={texts.home} onPress={toHome} style={styles.fill} />
       </View>
     </TitledPage>

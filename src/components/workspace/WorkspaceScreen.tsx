@@ -53,6 +53,8 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const currentPath = isOwned ? known : '';
   const { browser, state } = useWorkspaceBrowser(connected);
   const { browsing } = state;
+  // The way to another place would be pushed away by those where one was.
+  const isOpening = !connected && !isAway && recents.length === 0;
   useBackButton(useIsFocused() && browsing ? browser.cancelBrowser : undefined);
   const { scroll, onBrowserLayout, onLayout, height } = useScrollToBrowser(browsing);
 
@@ -93,7 +95,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
             </RowGroup>
           </View>
         )}
-        <View onLayout={onBrowserLayout} style={[styles.group, browsing && { minHeight: height }]}>
+        <View onLayout={onBrowserLayout} style={[styles.group, browsing && { minHeight: height }, isOpening && styles.untold]}>
           {browsing ? (
             <DirectoryCard state={state} start={currentPath} onOpen={(path) => void browser.loadDirectory(path)} />
           ) : (
@@ -171,4 +173,5 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   name: { flex: 1, minWidth: 0 },
   path: { fontSize: 15, lineHeight: 21 },
   line: { textAlign: 'center' },
+  untold: { display: 'none' },
 }));
