@@ -9,8 +9,8 @@ import { lazyPart } from '../shell/lazy-part';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
+import { ButtonPair } from '../ui/ButtonPair';
 import { Text } from '../ui/Text';
-import { useIsRoomy } from '../ui/use-is-roomy';
 import { tellFriendFailure, useFriendAction } from './use-friend-action';
 import { dateAndTime, mobileFriendText as f } from './words';
 
@@ -36,6 +36,15 @@ function invitationOf(reply: unknown): Invitation | null {
   return isText(id) && valid !== undefined && isNumber(expiresAt) ? { id, link: inviteLink(valid), expiresAt } : null;
 }
 
+async function copy(link: string): Promise<void> {
+  try {
+    await clipboard.setText(link);
+    showDialog({ title: f('copied'), dismissable: true });
+  } catch {
+    showDialog({ title: f('error'), dismissable: true });
+  }
+}
+
 /** The user's own invitation, for the camera of somebody who stands beside them. Another opening begins without one. */
 export function MyCardSheet({ onClose }: { readonly onClose: () => void }) {
   const styles = useStyles();
@@ -49,6 +58,16 @@ export function MyCardSheet({ onClose }: { readonly onClose: () => void }) {
         const made = invitationOf(reply);
         setInvitation(made);
         if (made === null) tellFriendFailure(null);
+      },
+    });
+  };
+  const revoke = () => {
+    if (invitation === null) return;
+    act('revoke', {
+      operation: 'invite.revoke',
+      params: { id: invitation.id },
+      done() {
+        setInvitation(null);
       },
     });
   };
@@ -79,56 +98,15 @@ export function MyCardSheet({ onClose }: { readonly onClose: () => void }) {
           {invitation === null ? (
             <Button label={f('createInvite')} busy={busy !== null} onPress={create} />
           ) : (
-            <Ways
-              invitation={invitation}
-              isRevoking={busy !== null}
-              onRevoke={() => {
-                act('revoke', {
-                  operation: 'invite.revoke',
-                  params: { id: invitation.id },
-                  done: () => {
-                    setInvitation(null);
-                  },
-                });
-              }}
+            <ButtonPair
+              other={{ label: f('revoke'), busy: busy !== null, onPress: revoke }}
+              main={{ label: f('copy'), onPress: () => void copy(invitation.link) }}
             />
           )}
           <Button kind="plain" size="large" label={f('close')} onPress={onClose} style={styles.close} />
         </View>
       </DialogCard>
     </StatusModal>
-  );
-}
-
-interface WaysProps {
-  readonly invitation: Invitation;
-  readonly isRevoking: boolean;
-  readonly onRevoke: () => void;
-}
-
-function Ways({ invitation, isRevoking, onRevoke }: WaysProps) {
-  const styles = useStyles();
-  const isRoomy = useIsRoomy();
-  const copy = async () => {
-    try {
-      await clipboard.setText(invitation.link);
-      showDialog({ title: f('copied'), dismissable: true });
-    } catch {
-      showDialog({ title: f('error'), dismissable: true });
-    }
-  };
-  return (
-    <View style={[styles.ways, isRoomy && styles.pair]}>
-      <Button
-        kind="secondary"
-        size="large"
-        label={f('revoke')}
-        busy={isRevoking}
-        onPress={onRevoke}
-        style={[styles.way, isRoomy && styles.half]}
-      />
-      <Button label={f('copy')} onPress={() => void copy()} style={[styles.way, isRoomy && styles.half]} />
-    </View>
   );
 }
 
@@ -140,9 +118,5 @@ const useStyles = makeStyles(({ spacing, size, radius }) => ({
   code: { alignItems: 'center', gap: spacing.sm },
   // Black on white in both palettes, as scanners want it.
   paper: { padding: 16, borderRadius: radius.xl, backgroundColor: '#FFFFFF' },
-  ways: { gap: spacing.sm },
-  pair: { flexDirection: 'row' },
-  half: { flex: 1 },
-  way: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
   close: { minHeight: size.inputPill },
 }));

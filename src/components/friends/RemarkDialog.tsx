@@ -1,12 +1,9 @@
 import { useState } from 'react';
-import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
-import { Button } from '../ui/Button';
+import { ButtonPair } from '../ui/ButtonPair';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
-import { useIsRoomy } from '../ui/use-is-roomy';
 import { mobileFriendText as f } from './words';
 
 interface RemarkDialogProps {
@@ -18,8 +15,6 @@ interface RemarkDialogProps {
 
 /** The user's own name for a friend; an empty one takes it back. */
 export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialogProps) {
-  const styles = useStyles();
-  const isRoomy = useIsRoomy();
   const [text, setText] = useState(remark);
   const save = () => {
     onSave(text);
@@ -41,18 +36,8 @@ export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialog
           submitBehavior="submit"
           onSubmitEditing={save}
         />
-        <View style={[styles.buttons, isRoomy && styles.pair]}>
-          <Button kind="secondary" size="large" label={f('cancel')} onPress={onClose} style={[styles.button, isRoomy && styles.half]} />
-          <Button label={f('save')} busy={isSaving} onPress={save} style={[styles.button, isRoomy && styles.half]} />
-        </View>
+        <ButtonPair other={{ label: f('cancel'), onPress: onClose }} main={{ label: f('save'), busy: isSaving, onPress: save }} />
       </DialogCard>
     </StatusModal>
   );
 }
-
-const useStyles = makeStyles(({ spacing, size }) => ({
-  buttons: { gap: spacing.sm },
-  pair: { flexDirection: 'row' },
-  half: { flex: 1 },
-  button: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
-}));

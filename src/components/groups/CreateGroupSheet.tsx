@@ -14,7 +14,7 @@ import { useFriendList } from '../friends/use-friend-list';
 import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { SheetModal } from '../status/SheetModal';
-import { Button } from '../ui/Button';
+import { ButtonPair } from '../ui/ButtonPair';
 import { NoteBox } from '../ui/NoteBox';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -90,23 +90,16 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
       foot={
         <>
           {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}
-          <View style={[styles.buttons, isRoomy && styles.pair]}>
-            <Button
-              kind="secondary"
-              size="large"
-              label={texts.cancel}
-              disabled={isCreating}
-              onPress={close}
-              style={[styles.cancel, isRoomy && styles.third]}
-            />
-            <Button
-              label={isCreating ? texts.creating : texts.create}
-              busy={isCreating}
-              disabled={name.trim() === ''}
-              onPress={handleCreate}
-              style={isRoomy && styles.create}
-            />
-          </View>
+          <ButtonPair
+            isMainWider
+            other={{ label: texts.cancel, disabled: isCreating, onPress: close }}
+            main={{
+              label: isCreating ? texts.creating : texts.create,
+              busy: isCreating,
+              disabled: name.trim() === '',
+              onPress: handleCreate,
+            }}
+          />
         </>
       }
     >
@@ -148,7 +141,7 @@ function Pick({ name, ticked, onToggle }: { readonly name: string; readonly tick
   );
 }
 
-const useStyles = makeStyles(({ spacing, size }) => ({
+const useStyles = makeStyles(({ spacing }) => ({
   fixed: { paddingHorizontal: spacing.xl },
   head: { gap: spacing.md, paddingBottom: spacing.sm },
   friends: { flex: 1 },
@@ -156,9 +149,4 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   pick: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   name: { flex: 1, minWidth: 0 },
   ticked: { fontWeight: '600' },
-  buttons: { gap: spacing.sm },
-  pair: { flexDirection: 'row' },
-  third: { flex: 1 },
-  cancel: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
-  create: { flex: 2 },
 }));
