@@ -3,9 +3,6 @@ import { View } from 'react-native';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { usePress } from '../page-work/use-press';
-import { useOrvoStore, useCore } from '../shell/app-core';
-import { chosenComputerOf } from '../shell/chosen-computer';
 import { Chevron } from '../ui/Chevron';
 import { Fold } from '../ui/Fold';
 import { IconButton } from '../ui/IconButton';
@@ -16,20 +13,15 @@ import { StatusDot } from '../ui/StatusDot';
 import { Text } from '../ui/Text';
 import { TickBox } from '../ui/TickBox';
 import { useIsRoomy } from '../ui/use-is-roomy';
-import { askFirst } from './ask-first';
-import { offeredModelsOf, type OfferedModel } from './provider-records';
+import { type OfferedModel } from './provider-records';
 import { refusalText } from './refusal-text';
-import { customTexts as texts, providerTexts } from './texts';
-import { useProviderList } from './use-provider-list';
+import { customTexts as texts } from './texts';
+import { useCustomProvider, type CustomProviderWork } from './use-custom-provider';
 
-interface CustomProviderProps {
+interface CustomProviderProps extends CustomProviderWork {
   readonly provider: MobileProviderSummary;
   readonly first: boolean;
   readonly connected: boolean;
-  readonly selecting: ReturnType<typeof usePress<string>>;
-  readonly refreshing: ReturnType<typeof usePress<string>>;
-  /** Null: what was wrong before does not matter any more. */
-  readonly tell: (failure: unknown) => void;
 }
 
 /** A provider that the user has added: which of its models the computer offers. Each choice is written at once. */
@@ -39,43 +31,8 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const rows = useRowStyles();
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
-  const { store } = useCore();
-  const owner = useOrvoStore(chosenComputerOf);
   const [open, setOpen] = useState(false);
-  const removing = usePress();
-  const readComputer = useOrvoStore((state) => state.readComputer);
-  const offerModel = useOrvoStore((state) => state.offerModel);
-  const refreshModels = useOrvoStore((state) => state.refreshProviderModels);
-  const removeProvider = useOrvoStore((state) => state.removeCustomProvider);
-  const refreshCatalog = useOrvoStore((state) => state.refreshCatalog);
-  const models = useProviderList(
-    async () => offeredModelsOf(await readComputer((calls) => calls.getCustomProviderModelSelection(id))),
-    open,
-  );
-
-  const select = ({ id: model, selected }: OfferedModel) => {
-    tell(null);
-    const change = async () => {
-      models.take(offeredModelsOf(await offerModel(id, model, !selected)));
-    };
-    void selecting.press(`${id}/${model}`, change, { failed: tell });
-  };
-  const refresh = () => {
-    tell(null);
-    const change = async () => {
-      await models.after(() => refreshModels(id));
-      await refreshCatalog();
-    };
-    void refreshing.press(id, change, { failed: tell });
-  };
-  const remove = () => {
-    // The question may have stood there while another computer was chosen.
-    if (chosenComputerOf(store.getState()) !== owner) return;
-    void removing.press('remove', () => removeProvider(id), { failed: tell });
-  };
-  const askToRemove = () => {
-    askFirst(texts.removeTitle, texts.removeQuestion(name), { text: providerTexts.remove, style: 'destructive', onPress: remove });
-  };
+  const { models, isRemoving, select, refresh, askToRemove } = useCustomProvider(provider, open, { selecting, refreshing, tell });
   return (
     <View style={!first && rows.divided}>
       <View style={[styles.head, !isRoomy && styles.stacked, !connected && rows.disabled]}>
@@ -114,8 +71,8 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
           size={18}
           color={colors.text2}
           label={texts.remove}
-          busy={removing.busy !== null}
-          disabled={!connected || removing.busy !== null}
+          busy={isRemoving}
+          disabled={!connected || isRemoving}
           onPress={askToRemove}
         />
       </View>

@@ -33,7 +33,6 @@ export function CustomProvidersCard({ providers, connected }: CustomProvidersCar
   const [typed, setTyped] = useState(emptyForm);
   const saving = usePress<'save'>();
   const [error, setError] = useState<string | null>(null);
-  // One thing of a kind at a time, whichever provider it is for.
   const selecting = usePress<string>();
   const refreshing = usePress<string>();
   const tell = (failure: unknown) => {
