@@ -146,7 +146,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     if (news.session?.kind === 'deleted' || !domains.mobileSync.isPast(boot, seq)) return news;
     const { conversations: _, session: __, interaction: ___, stop: ____, fanIn, ...rest } = news;
     // An app that should have come in front then would cover what the user reads now.
-    const isLate = fanIn?.type === 'ext.ui.focus' && isNumber(at) && clock.wall() - at > LATE_MS;
+    const isLate = fanIn?.type === 'ext.ui.focus' && !(isNumber(at) && clock.wall() - at <= LATE_MS);
     return fanIn === undefined || isLate ? rest : { ...rest, fanIn };
   };
 

@@ -146,6 +146,15 @@ it('reports one error for each turn, and each in its own turn', () => {
   ).toEqual(['-', 'two', '-', 'three']);
 });
 
+it.each([5, 1_000_000])(
+  'puts an error that does not say when it happened where the conversation is, though the phone’s time is %i',
+  (now) => {
+    const tell = (state: SessionProjection, type: string, data: object) => applyEnvelope(state, { type, sessionId: 's', data }, now);
+    const failed = tell(play(start, ['message.start', said('a', 'user', 1000)]), 'session.error', { message: 'one' });
+    expect(order(tell(failed, 'message.start', said('b', 'user', 2000)))).toEqual(['a', 'err_1', 'b']);
+  },
+);
+
 it('never starts a question again that has ended, nor one of another session', () => {
   const ask = { toolCallId: 't', messageId: 'a', tool: 'ask', status: 'running' };
   const early = play(start, ['tool.end', { toolCallId: 't', status: 'success' }]);

@@ -13,6 +13,7 @@ import { subagentEvents } from './events/subagent-events';
 import { toolEvents } from './events/tool-events';
 import { turnEvents } from './events/turn-events';
 import { isLive, type SessionProjection } from './session-projection';
+import { newestTime } from './timeline';
 
 /** What is read of an event that arrives. */
 export interface EngineEvent {
@@ -42,5 +43,6 @@ export function applyEnvelope(projection: SessionProjection, { type, sessionId, 
     sessionId: textOr(sessionId, undefined),
     data: fieldsOf(data),
     ts: numberOr(ts, now),
+    at: numberOr(ts, Math.max(projection.tailTurnOrigin ?? 0, newestTime(projection.timeline) ?? now)),
   });
 }

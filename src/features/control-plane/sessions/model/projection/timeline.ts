@@ -11,6 +11,9 @@ export type Timeline = readonly TimelineEntry[];
 
 export const bubbleEntryId = (localId: string) => `opt_${localId}`;
 
+/** By the engine's clock, which bubbles do not know. */
+export const newestTime = (timeline: Timeline): number | undefined => timeline.findLast(({ id }) => !id.startsWith(bubbleEntryId('')))?.ts;
+
 const insertAt = (timeline: Timeline, at: number, entry: TimelineEntry): Timeline => [
   ...timeline.slice(0, at),
   entry,

@@ -57,14 +57,14 @@ export const interactionEvents: EventHandlers = {
     return { ...projection, pendingInteractions: setEntry(projection.pendingInteractions, requestId, interaction) };
   },
 
-  'permission.resolved': (projection, { data: { requestId, decision }, ts }) => {
+  'permission.resolved': (projection, { data: { requestId, decision }, at }) => {
     const pending = isName(requestId) ? projection.pendingInteractions.get(requestId) : undefined;
     if (!isName(requestId) || pending === undefined) return projection;
     return pushMarker(
       { ...projection, pendingInteractions: removeEntry(projection.pendingInteractions, requestId) },
       {
         id: nextMarkerId(projection, 'pm'),
-        ts,
+        ts: at,
         kind: 'permission',
         tool: (pending.kind === 'permission' ? pending.tool : undefined) ?? pending.title ?? '',
         decision: decision === 'always' || decision === 'deny' ? decision : 'allow',
@@ -88,7 +88,7 @@ export const interactionEvents: EventHandlers = {
     return { ...projection, pendingInteractions: setEntry(projection.pendingInteractions, requestId, interaction) };
   },
 
-  'question.resolved': (projection, { sessionId, data: { requestId, toolCallId, answer }, ts }) => {
+  'question.resolved': (projection, { sessionId, data: { requestId, toolCallId, answer }, at }) => {
     const key = isName(requestId) ? questionReceiptKey(sessionId, requestId) : '';
     if (!isName(requestId) || projection.resolvedQuestionKeys.has(key)) return projection;
     const pending = projection.pendingInteractions.get(requestId);
@@ -102,7 +102,7 @@ export const interactionEvents: EventHandlers = {
     const picked = selected === undefined || !isText(answer) ? answer : selectionAfter(answer, selected, doneOption);
     const preview = previewOf(question, picked);
     return pushMarker(closed, {
-      ...(earlierChoice(projection, question) ?? { id: `q_dialog_${encoded(sessionId ?? '')}_${encoded(requestId)}`, ts }),
+      ...(earlierChoice(projection, question) ?? { id: `q_dialog_${encoded(sessionId ?? '')}_${encoded(requestId)}`, ts: at }),
       kind: 'question',
       question: question.questions?.map((entry) => entry.question).join('\n') ?? withoutCount(title),
       answered: preview !== undefined,

@@ -19,12 +19,12 @@ function tellNotice(projection: SessionProjection, notice: Marker): SessionProje
   return { ...projection, markers: setEntry(projection.markers, known.id, { ...known, isUntold: false }) };
 }
 
-const pushNotice: EventHandler = (projection, { type, data, ts }) => {
+const pushNotice: EventHandler = (projection, { type, data, at }) => {
   const { text, output, level } = data;
   const shown = textOr(text, textOr(output, '')).trim();
   if (shown === '') return projection;
   const id = nextMarkerId(projection, 'nt');
-  return tellNotice(projection, { id, ts, kind: 'notice', text: capNoticeText(shown), noticeKey: noticeKeyOf(type, level) });
+  return tellNotice(projection, { id, ts: at, kind: 'notice', text: capNoticeText(shown), noticeKey: noticeKeyOf(type, level) });
 };
 
 export const noticeEvents: EventHandlers = {
@@ -32,15 +32,15 @@ export const noticeEvents: EventHandlers = {
   'todo.reminder': pushNotice,
   'command.output': pushNotice,
 
-  'notice.message': (projection, { data, ts }) => {
-    const marker = customNoticeMarker(nextMarkerId(projection, 'nt'), ts, data);
+  'notice.message': (projection, { data, at }) => {
+    const marker = customNoticeMarker(nextMarkerId(projection, 'nt'), at, data);
     return marker === null ? projection : tellNotice(projection, marker);
   },
 
-  'meta.change': (projection, { data, ts }) => {
+  'meta.change': (projection, { data, at }) => {
     const isNamedLater = data['kind'] === 'mode' || data['kind'] === 'service_tier';
     const id = isText(data['id']) ? data['id'] : nextMarkerId(projection, 'mt_mt').slice('mt_'.length);
-    const marker = manualMetaMarker(isNamedLater ? { ...data, id, ts: numberOr(data['ts'], ts) } : data);
+    const marker = manualMetaMarker(isNamedLater ? { ...data, id, ts: numberOr(data['ts'], at) } : data);
     return marker === null ? projection : reconcileManualConfigurationMarkers(pushMarker(projection, marker));
   },
 };

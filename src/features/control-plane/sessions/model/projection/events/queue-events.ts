@@ -34,7 +34,7 @@ export const queueEvents: EventHandlers = {
 
   'queue.snapshot': (projection, { data }) => applyQueueSnapshot(projection, data),
 
-  'queue.lost': (projection, { data, ts }) => {
+  'queue.lost': (projection, { data, at }) => {
     const ids = readList(data['messageIds'], (id) => textOr(id, undefined));
     if (ids.length === 0) return projection;
     const messages = new Map(projection.messages);
@@ -46,7 +46,7 @@ export const queueEvents: EventHandlers = {
       { ...projection, messages, queueItemIds: withoutMembers(projection.queueItemIds, ids) },
       {
         id: nextMarkerId(projection, 'err'),
-        ts,
+        ts: at,
         kind: 'error',
         cls: 'generic',
         text: `${ids.length} 条排队消息未送达（进程中断），请重发`,

@@ -57,20 +57,20 @@ export const turnEvents: EventHandlers = {
   'session.status': (projection, event) =>
     event.data['status'] === 'busy' ? beginTurn(projection, event) : endTurn(projection, event.sessionId),
 
-  'session.activity': (projection, { data: { intent }, ts }) => {
+  'session.activity': (projection, { data: { intent }, at }) => {
     const activityIntent = isText(intent) ? intent.trim() : '';
-    const isOfEarlierTurn = !!projection.tailTurnOrigin && ts < projection.tailTurnOrigin;
+    const isOfEarlierTurn = !!projection.tailTurnOrigin && at < projection.tailTurnOrigin;
     return activityIntent === '' || isOfEarlierTurn || activityIntent === projection.activityIntent
       ? projection
       : { ...projection, activityIntent };
   },
 
-  'session.error': (projection, { data: { messageId, providerId, fennErrorType, message }, ts }) =>
+  'session.error': (projection, { data: { messageId, providerId, fennErrorType, message }, at }) =>
     upsertTurnErrorMarker(
       { ...projection, busy: false },
       {
         id: isText(messageId) ? `err_message_${messageId}` : nextMarkerId(projection, 'err'),
-        ts,
+        ts: at,
         kind: 'error',
         cls: classifyError(fennErrorType),
         text: errorLine(message),
@@ -84,14 +84,14 @@ export const turnEvents: EventHandlers = {
 
   'compaction.start': (projection) => (projection.compacting ? projection : { ...projection, compacting: true }),
 
-  'compaction.end': (projection, { data, ts }) => {
+  'compaction.end': (projection, { data, at }) => {
     const { compactionId, tokensBefore, tokensAfter } = fieldsOf(data['fenn']);
     const isConfirmed = isName(compactionId);
     const pushed = pushMarker(
       { ...projection, compacting: false },
       {
         id: isConfirmed ? compactionMarkId(compactionId) : nextMarkerId(projection, 'cp'),
-        ts,
+        ts: at,
         kind: 'compact',
         fromTokens: numberOr(tokensBefore, 0),
         toTokens: numberOr(tokensAfter, 0),
