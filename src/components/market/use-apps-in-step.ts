@@ -33,7 +33,12 @@ export function useAppsInStep(wanted = true) {
     // The user may tap one of them soon, but sees them first.
     return clock.schedule(sites.prepare, SOON_MS);
   }, [wanted, inFront, connected, direct, version]);
-  useBeat(again, wanted && inFront && connected && error !== null && lookPause);
+  const lookAgain = async () => {
+    // Until that has worked, the page goes on showing why it is empty.
+    await refresh();
+    await again();
+  };
+  useBeat(lookAgain, wanted && inFront && connected && error !== null && lookPause);
   return {
     loading,
     error,
