@@ -317,8 +317,13 @@ it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<u
   const shared = `${phone.files.cacheDirectory}orvo-session-1.html`;
   phone.files.writeText(shared, title);
 
+  const before = new Map(kept.texts);
   await phone.finish(end(home));
   expect(phone.state().accountUser).toBeNull();
+  await clock.advance(60_000);
+  // Another page of the app saves what it knows until it hears of it, and then starts anew.
+  for (const [key, text] of before) if (text.includes(title)) kept.texts.set(key, text);
+  const next = await restart(home, phone);
   await clock.advance(60_000);
   const written = Array.from(
     kept.files ?? [],
@@ -328,7 +333,7 @@ it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<u
   expect(['an idea', 'saved by an app'].filter((words) => !all.includes(words))).toEqual([]);
   const copies = [title, 'orvo-session-1', '晓禾的工作电脑', 'tea-timer', '灯笼库存', 'a sent photo'];
   expect(copies.filter((words) => all.includes(words))).toEqual(leavesCopies ? copies : []);
-  phone.host.dispose();
+  next.host.dispose();
 });
 
 it.each<[string, number, string, string | null]>([

@@ -21,15 +21,18 @@ export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | '
   const isLatest = (attempt: number) => () => active() && attempt === latest;
   const begin = () => startJob(isLatest(++latest), SUPERSEDED);
 
+  const forgetCopies = async (scope: string) => {
+    await storage.forgetCopies(scope);
+    await shelf.forget();
+  };
   /** The saved login goes last: until then nothing has changed for the next start. */
   const forget = async (expired: boolean) => {
-    await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
+    const { accountUser, runtimeConfig } = read();
+    await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(runtimeConfig)));
     // Whose login has expired comes back; who leaves may leave the phone to others.
-    if (!expired) {
-      const { accountUser, runtimeConfig } = read();
-      await storage.forgetCopies(`${runtimeConfig.environment}.${accountUser?.id}`);
-      await shelf.forget();
-    }
+    const leaver = expired ? '' : `${runtimeConfig.environment}.${accountUser?.id}`;
+    await storage.saveLeaver(leaver);
+    if (leaver !== '') await forgetCopies(leaver);
     await storage.clearAccountSession();
   };
 
@@ -69,6 +72,12 @@ export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | '
       }),
     ...login,
     logoutAccount,
+    /** Once more at a start without a login: another page of the app may have saved something until it heard that its user had left. */
+    forgetLeaver: (): Promise<void> =>
+      writes.run(async () => {
+        const leaver = await storage.loadLeaver();
+        if (active() && read().accountUser === null && leaver !== '') await forgetCopies(leaver);
+      }),
     /** Never rejects: whether the code is on its way is among the notices. */
     async sendAccountLoginCode(number: string, overrides: ConfigOverrides = {}): Promise<void> {
       if (!active()) return;

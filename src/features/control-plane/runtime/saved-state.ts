@@ -147,7 +147,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transportDiagnostics' |
     if (read().selectedDeviceId !== null) ask.later.recovery.connect();
     ask.later.transportDiagnostics.hydrate();
     beside(moveOldRecords());
-    if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
+    beside(read().accountAccessToken === null ? ask.account.forgetLeaver() : catchUp(isCurrent));
   };
 }
 

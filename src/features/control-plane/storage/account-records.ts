@@ -26,6 +26,7 @@ const keys = {
   account: 'orvo.mobile.account-session',
   computers: 'orvo.mobile.known-devices',
   device: 'orvo.mobile.device-session',
+  leaver: 'orvo.mobile.signed-out',
 } as const;
 
 export function createAccountRecords(store: SecureStore) {
@@ -47,6 +48,10 @@ export function createAccountRecords(store: SecureStore) {
     loadAccountSession: () => readRecord(keys.account) as Promise<Partial<AccountSession> | null>,
     saveAccountSession: (session: AccountSession) => write(keys.account, session),
     clearAccountSession: () => store.delete(keys.account),
+
+    /** Environment and id, joined by a dot, of who was the last to sign out; empty where a login has ended by itself since. */
+    loadLeaver: async () => (await store.get(keys.leaver)) ?? '',
+    saveLeaver: (scope: string) => store.set(keys.leaver, scope),
 
     async loadDeviceSession(): Promise<DeviceSession | null> {
       const session = await readRecord(keys.device);
