@@ -43,12 +43,17 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
 
 it('signs in and out on all pages of the browser', async () => {
   const page = await open();
+  const home = page.url();
   const other = await page.context().newPage();
-  await other.goto(page.url());
+  await other.goto(home);
   await signIn(page, '13800138001');
   await other.getByText('林晓禾').waitFor();
+  await other.goto(`${home}messages/204977?nickname=Mara&conversation=person%3A204977`);
+  await button(other, '更多操作').waitFor();
   await button(page, '退出登录').click();
   await button(page, '退出').click();
+  // Its address has named a friend.
+  await other.waitForURL(home);
   await signIn(other, '13800138002');
   await page.getByText('Mara Lindqvist').waitFor();
   expect(await page.getByText('林晓禾').count()).toBe(0);

@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
 import { otherPages } from '../../platform/other-pages';
-import { reloadApp } from '../../platform/reload';
+import { reloadApp, startOver } from '../../platform/reload';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
 import { WaitingInvite } from '../invites/WaitingInvite';
 import { ShareReceiveCoordinator } from '../share/ShareReceiveCoordinator';
@@ -37,7 +37,10 @@ function useLoginOfOtherPages(): void {
       }),
       otherPages.subscribe((user) => {
         const state = store.getState();
-        if (!state.hydrated || user !== userOf(state)) reloadApp();
+        if (state.hydrated && user === userOf(state)) return;
+        // Where somebody has been is theirs, and the page's address can name their friend. Who comes by an invitation stays there.
+        if (userOf(state) === '') reloadApp();
+        else startOver();
       }),
     ];
     return () => {
