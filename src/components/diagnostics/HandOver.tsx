@@ -1,4 +1,5 @@
 import { isOutcomeUnknown } from '../../../lib/write-or-find';
+import { buildFullDiagnostics } from '../../features/control-plane/diagnostics/model/full-report';
 import { clipboard } from '../../platform/clipboard';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -14,7 +15,7 @@ const SENT_MS = 4000;
 
 /** All of it as one text, which is made when somebody wants it: copied, shared, or sent to the computer by a direct road. */
 export function HandOver() {
-  const buildFullDiagnostics = useOrvoStore((state) => state.buildFullDiagnostics);
+  const gatherDiagnostics = useOrvoStore((state) => state.gatherDiagnostics);
   const handOver = useOrvoStore((state) => state.handOverDiagnostics);
   const copying = usePress();
   const sharingFile = usePress();
@@ -23,15 +24,16 @@ export function HandOver() {
   const [shared, sayShared] = useBriefly<string>();
   const [sent, saySent] = useBriefly<'sent' | 'notSent' | 'unconfirmed'>();
 
+  const report = async () => buildFullDiagnostics(await gatherDiagnostics());
   const copy = async () => {
-    await clipboard.setText(await buildFullDiagnostics());
+    await clipboard.setText(await report());
   };
   const share = async () => {
-    const content = new TextEncoder().encode(await buildFullDiagnostics());
+    const content = new TextEncoder().encode(await report());
     await sharing.share({ name: `orvo-diag-${clock.wall()}.json.txt`, mimeType: 'text/plain', content }, texts.shareTitle);
   };
   const send = async () => {
-    await handOver(await buildFullDiagnostics());
+    await handOver(await report());
   };
   return (
     <>

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
+import { buildFullDiagnostics } from './model/full-report';
 import { projectTransportDiagnosticNumbers } from './model/report-numbers';
 import { createTransportDiagnostics, type TransportDiagnostics } from './transport-diagnostics';
 
@@ -103,7 +104,10 @@ it('tells the state of the link in lines that programs find by their place', asy
 
 it('hands everything over as one text, also when nothing has happened yet', async () => {
   const { core, transport, clock } = await open();
-  const sections = async () => (await transport.buildFullDiagnostics()).split('\n').slice(12);
+  const sections = async () =>
+    buildFullDiagnostics(await transport.gatherDiagnostics())
+      .split('\n')
+      .slice(12);
   expect(await sections()).toMatchObject([
     '—— 冻结取证 ——',
     expect.stringContaining('没有留下记录'),

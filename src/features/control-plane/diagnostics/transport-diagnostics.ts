@@ -7,7 +7,7 @@ import type { TransportStats } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { formatTransportDiagnostics } from './model/format-transport-diagnostics';
-import { fullReport } from './model/full-report';
+import type { FullView } from './model/full-report';
 import { formatTransportEvent } from './model/transport-event';
 import type { TransportEvent } from './model/transport-event';
 import { createLatencyProbe } from './probe-latency';
@@ -23,7 +23,7 @@ export interface TransportDiagnostics {
   probeLatency(): Promise<void>;
   buildTransportDiagnostics(): string;
   /** The same with whatever else can explain what the phone did. */
-  buildFullDiagnostics(): Promise<string>;
+  gatherDiagnostics(): Promise<FullView>;
   /** How the data channel is; null without one. */
   getChannelFacts(): ChannelFacts | null;
   getTransportEvents(): readonly TransportEvent[];
@@ -99,12 +99,12 @@ export function createTransportDiagnostics(core: Core, ask: Ask<'link' | 'comput
     hydrate: () => (active() ? (hydration ??= hydrate().catch(() => undefined)) : Promise.resolve()),
     probeLatency: createLatencyProbe(core, ask),
     buildTransportDiagnostics,
-    async buildFullDiagnostics() {
+    async gatherDiagnostics() {
       const report = buildTransportDiagnostics();
       const lastAlive = await storage.loadLastAlive().catch(() => null);
       const { forensics, traffic, telemetry } = deps.diagnostics;
       const [newest] = traffic.listTrafficRecordings();
-      return fullReport({
+      return {
         report,
         now: clock.wall(),
         lastAlive,
@@ -114,7 +114,7 @@ export function createTransportDiagnostics(core: Core, ask: Ask<'link' | 'comput
         recording: newest === undefined ? null : traffic.loadTrafficRecording(newest),
         attempts: telemetry.recentLinkAttempts(),
         requests: calls.transports.getRequestMetrics(),
-      });
+      };
     },
     getChannelFacts() {
       const channel = calls.transports.getWebRtcTransport();

@@ -33,7 +33,7 @@ export function actionsOf(services: Services) {
     readinessDiagnostics: services.readiness.layers,
     probeLatency: services.transportDiagnostics.probeLatency,
     buildTransportDiagnostics: services.transportDiagnostics.buildTransportDiagnostics,
-    buildFullDiagnostics: services.transportDiagnostics.buildFullDiagnostics,
+    gatherDiagnostics: services.transportDiagnostics.gatherDiagnostics,
     getChannelFacts: services.transportDiagnostics.getChannelFacts,
     getTransportEvents: services.transportDiagnostics.getTransportEvents,
     hydrateDiagnostics: services.transportDiagnostics.hydrate,

@@ -10,7 +10,7 @@ interface Counted {
   readonly countDown: number;
 }
 
-interface FullView {
+export interface FullView {
   /** The state of the link, as text of its own. */
   readonly report: string;
   readonly now: number;
@@ -62,7 +62,7 @@ function requestLine({ at, path, ms, bytes, status, routes, fallback, error }: R
   ].join('');
 }
 
-export function fullReport(view: FullView): string {
+export function buildFullDiagnostics(view: FullView): string {
   const { report, now, lastAlive, screen, renders, traffic, recording, attempts, requests } = view;
   const touch = screen.lastTouchAgoMs === null ? '无记录' : `${Math.round(screen.lastTouchAgoMs / 1000)}s 前`;
   return [
