@@ -1,16 +1,14 @@
 // The app's entry in the browser. The first screen is drawn once, in one go, when what is saved is there: until then the page's own
-// sign stands. The pauses let the browser hand over what storage has answered while the framework is being loaded.
+// sign stands. The core runs already; the pauses let the browser hand over what storage has answered while the framework is being loaded.
 import '@expo/metro-runtime';
 import { notForLong, savedFor } from './src/components/shell/first-screen';
-import { tryToStart } from './src/features/control-plane/runtime/try-to-start';
+import { core } from './src/features/control-plane/runtime/started-core.web';
 import { clock } from './src/platform/clock';
 
 const pause = () => new Promise<void>((resolve) => void clock.schedule(resolve, 0));
 
 async function show(): Promise<void> {
-  const core = tryToStart();
   const saved = savedFor(core);
-  await pause();
   require('react-dom/client');
   await pause();
   require('react-native-web/dist/exports/StyleSheet');

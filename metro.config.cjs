@@ -1,5 +1,7 @@
+const { join } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 const makeDrawingEngines = require('./scripts/drawing-engines.cjs');
+const splitPageScripts = require('./scripts/page-scripts.cjs');
 
 makeDrawingEngines();
 // An export that never changes needs no getter: some 150 KB less before the first screen. Files do not import each other in circles.
@@ -22,4 +24,9 @@ const isUnused = (name, platform) => name === 'expo-symbols' || (platform === 'w
 const { resolveRequest } = config.resolver;
 config.resolver.resolveRequest = (context, name, platform) =>
   isUnused(name, platform) ? { type: 'empty' } : (resolveRequest ?? context.resolveRequest)(context, name, platform);
+const early = ['components/shell/saved-theme.ts', 'features/control-plane/runtime/started-core.web.ts'];
+splitPageScripts(
+  config,
+  early.map((path) => join(__dirname, 'src', path)),
+);
 module.exports = config;

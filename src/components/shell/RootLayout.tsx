@@ -8,8 +8,8 @@ import { ShareReceiveCoordinator } from '../share/ShareReceiveCoordinator';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
 import { forgetPictures } from '../ui/images/use-drawable';
 import { useCore } from './app-core';
-import { themeChoice } from './first-screen';
 import { RootShell } from './RootShell';
+import { themeChoice } from './saved-theme';
 
 /** The whole app, inside the provider of its core. */
 export function RootLayout() {

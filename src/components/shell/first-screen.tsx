@@ -3,13 +3,9 @@
 import { useLayoutEffect, useState, type ComponentType } from 'react';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';
 import { clock } from '../../platform/clock';
-import { secureStore } from '../../platform/secure-store';
-import { createThemeChoice } from '../../theme/theme-choice';
-import { createThemePreferences } from '../../theme/theme-preferences';
+import { themeChoice } from './saved-theme';
 
 const LONGEST_WAIT_MS = 1000;
-
-export const themeChoice = createThemeChoice(createThemePreferences(secureStore));
 
 /** What the first screen shows: asked for early, it is read while the rest is being loaded. */
 export const savedFor = (core: AppCore | null): Promise<unknown> => Promise.all([core?.hydrated, themeChoice.restored]);
