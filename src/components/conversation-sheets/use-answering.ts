@@ -6,7 +6,7 @@ import type { ChatStatusPublisher } from '../status/use-chat-status-notice';
 /** The next request is there at once: the second half of a double tap must not answer it. */
 const DOUBLE_TAP_MS = 400;
 
-type Answer = (onFailure: (text: string) => void) => Promise<void>;
+type Answer = (onFailure: (text: string) => void) => Promise<unknown>;
 
 /** One answer at a time. What became of it is of no interest any more once the page belongs to somebody else. */
 export function useAnswering(shownId: string | null, notices: ChatStatusPublisher, onFailure: (text: string) => void) {
