@@ -3,7 +3,7 @@ import { useCore } from '../shell/app-core';
 import { Card } from '../ui/rows/Card';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
-import { scenarioTexts as texts } from './connection-texts';
+import { scenarioTexts as texts } from './scenario-texts';
 
 /** Whoever tests the link says here what they are trying; it goes along with every report until the app ends. */
 export default function LinkScenarioRow() {
