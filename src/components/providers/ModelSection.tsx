@@ -1,18 +1,14 @@
 import { useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { entryOf } from '../../../lib/records';
-import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
-import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
 import { ModelSheet } from '../models/ModelSheet';
 import { ThinkingSheet } from '../models/ThinkingSheet';
-import { usePress } from '../page-work/use-press';
 import { useReach } from '../page-work/use-reach';
 import { useRead } from '../page-work/use-read';
 import { useOrvoStore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { tellFailure } from '../status/tell-failure';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -23,9 +19,8 @@ import { CustomProvidersCard } from './CustomProvidersCard';
 import { LetterTile } from './LetterTile';
 import { ProviderAccountsCard } from './ProviderAccountsCard';
 import { ProviderApiKeysCard } from './ProviderApiKeysCard';
-import { refusalText } from './refusal-text';
-import { shownDefaults, type ChosenDefaults } from './shown-defaults';
 import { providerTexts as texts } from './texts';
+import { useChatDefaults } from './use-chat-defaults';
 
 /** Whose models the computer uses, with which accounts and keys, and with which of them it starts. Each computer has its own. */
 export function ModelSection() {
@@ -40,7 +35,7 @@ function OfComputer() {
   const reach = useReach();
   const isAway = reach === 'away';
   const hasFailed = useContents(reach === 'near');
-  const { model, modelText, level, saving, choose } = useDefaults();
+  const { model, modelText, level, saving, choose } = useChatDefaults();
   /** Whose models are to choose from; "" for all. */
   const [asked, ask] = useState<string | null>(null);
   const [asksLevel, askLevel] = useState(false);
@@ -156,35 +151,4 @@ function useContents(connected: boolean): boolean {
   useRead(show, isSeen && !connected);
   const { error } = useRead(show, isSeen && connected);
   return error !== null && !isAbort(error);
-}
-
-function useDefaults() {
-  const defaults = useOrvoStore((state) => state.catalogContents?.defaults);
-  const loadChatDefaults = useOrvoStore((state) => state.loadChatDefaults);
-  const changeDefaults = useOrvoStore((state) => state.changeDefaults);
-  const { busy, press } = usePress();
-  const { data: own } = useRead<ChatDefaults>(loadChatDefaults, true);
-  const [chosen, setChosen] = useState<ChosenDefaults | null>(null);
-
-  const { selection: model, thinkingLevel } = shownDefaults(defaults, own, chosen, busy !== null);
-  const models = useOrvoStore((state) => state.agentCatalog?.models);
-  // There may be thousands: they are looked through when they or the choice have changed, not with every change of the store.
-  const listed = () => models?.find((one) => isSameModel(one, model))?.label ?? model?.modelId;
-  const label = defaults?.status === 'ready' && isSameModel(model, defaults.selection) ? defaults.label : listed();
-  const without = { ready: texts.reading, unset: texts.unset, error: texts.unavailable };
-  return {
-    model,
-    modelText: label ?? without[defaults?.status ?? 'ready'],
-    level: thinkingLevel ?? 'max',
-    saving: busy !== null,
-    choose(choice: ChatDefaults) {
-      setChosen({ ...choice, before: defaults });
-      void press('save', () => changeDefaults(choice), {
-        failed(error) {
-          setChosen(null);
-          tellFailure(error, texts.notSaved, refusalText(error, texts.notWritten));
-        },
-      });
-    },
-  };
 }
