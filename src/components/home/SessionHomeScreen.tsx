@@ -1,17 +1,15 @@
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Keyboard, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
-import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { HistoryDrawer } from '../history/HistoryDrawer';
 import { FavoritesGrid } from '../market/FavoritesGrid';
-import { useAppsInStep } from '../market/use-apps-in-step';
+import { useFavoritesInStep } from '../market/use-favorites-in-step';
 import { HomeModelSheet } from '../models/HomeModelSheet';
-import { useOrvoStore, useAppViewPool, useCore } from '../shell/app-core';
+import { useAppViewPool } from '../shell/app-core';
 import { useEdgeSwipe } from '../shell/back/use-edge-swipe';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
@@ -25,6 +23,7 @@ import { HomeTopBar } from './HomeTopBar';
 import { QuickChip } from './QuickChip';
 import { StarterHero } from './StarterHero';
 import { homeTexts as texts } from './texts';
+import { useArranging } from './use-arranging';
 import { useHome } from './use-home';
 import { useHomeModel } from './use-home-model';
 
@@ -58,6 +57,7 @@ export function SessionHomeScreen() {
     setShowsHistory(true);
   };
   const { dragging, arranging, endArranging, isFree } = useArranging(isVisible);
+  useFavoritesInStep(isVisible);
   useSurfaceTag('home');
   useHomeModel(home, isVisible);
   useChatStatusNotice(home.notice, { surface: 'home', active: isVisible });
@@ -143,28 +143,6 @@ function WithComputer({ isChosen, children }: { readonly isChosen: boolean; read
       {!isChosen && <Pressable role="button" aria-label={texts.chooseComputer} onPress={openProfile} style={styles.cover} />}
     </View>
   );
-}
-
-/** While the favourite apps are arranged, the page holds still for them. */
-function useArranging(isVisible: boolean) {
-  const { store } = useCore();
-  const dragging = useOrvoStore((state) => state.railDragging);
-  const arranging = useOrvoStore((state) => state.favEditing);
-  const setArranging = useOrvoStore((state) => state.setFavEditing);
-  const refreshMobileFavorites = useOrvoStore((state) => state.refreshMobileFavorites);
-  const direct = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
-  const version = useOrvoStore((state) => state.extCatalogVersion);
-  useAppsInStep(isVisible);
-  const [isFree] = useState(() => () => !store.getState().railDragging);
-  const endArranging = () => {
-    setArranging(false);
-  };
-  useEffect(() => {
-    // What others have marked shows here; what fails is told beside the apps.
-    if (isVisible && direct) refreshMobileFavorites().catch(() => undefined);
-  }, [isVisible, direct, version, refreshMobileFavorites]);
-  useBackButton(arranging && isVisible ? endArranging : undefined);
-  return { dragging, arranging, endArranging, isFree };
 }
 
 const useStyles = makeStyles(({ colors }) => ({
