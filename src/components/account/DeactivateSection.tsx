@@ -8,9 +8,9 @@ import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
+import { deactivateTexts as texts } from './deactivate-texts';
 import { SendCodeButton } from './SendCodeButton';
 import { CODE_LENGTH } from './sign-in-rules';
-import { deactivateTexts as texts } from './texts';
 import { useDeactivation } from './use-deactivation';
 
 /** The way out for good. An enterprise decides that for its people. */

@@ -47,38 +47,6 @@ export const signInTexts = {
   },
 } as const;
 
-export const qrLoginTexts = {
-  box: '扫码登录状态',
-  guide: '将取景框对准电脑上的二维码',
-  place: '打开 Orvo 电脑端 → 设置 → 移动端',
-  scanned: '扫描成功',
-  confirmSpoken: '确认登录',
-  scannedAt: (time: string) => `扫描时间 ${time}`,
-  computer: 'Orvo 电脑端',
-  online: '在线',
-  confirm: '确认登录此手机',
-  confirming: '确认中…',
-  cancel: '取消',
-  expired: '二维码已过期',
-  expiredDetails: '请在电脑端重新生成二维码\n后再次扫码',
-  scanAgain: '重新扫码',
-  deniedSpoken: '无相机权限',
-  denied: '无法使用相机',
-  deniedDetails: '请在系统设置中允许 Orvo 访问相机\n或改用其他方式登录',
-  toPassword: '去密码登录',
-  tryAgain: '重新尝试',
-  notACode: '不是 Orvo 登录二维码，请扫描电脑端「设置 > 移动端」中的登录码',
-  gone: '二维码已过期，请在电脑上重新生成',
-  changed: '二维码状态已变化，请重新扫码',
-  scannedTooOften: '操作过于频繁，请稍后再扫',
-  notScanned: '扫码失败，请重试',
-  confirmedTooOften: '操作过于频繁，请稍后再试',
-  notConfirmed: '确认登录失败，请重试',
-  unconfirmed: '没有收到答复，请在电脑上刷新二维码后重新扫码',
-  signingIn: '已确认，正在登录…',
-  notSignedIn: '扫码登录失败，请重试',
-} as const;
-
 export const passwordResetTexts = {
   title: '设置 / 重置密码',
   explanation: '验证码登录注册的账号可以在这里设置密码。请先验证手机号；不需要连接电脑。',
@@ -104,24 +72,3 @@ export const passwordResetTexts = {
 
 /** The rule for new passwords; older ones may be shorter. */
 export const PASSWORD_RULE = '密码须为 8–14 位，包含大写字母、小写字母和数字。';
-
-export const deactivateTexts = {
-  title: '注销账号',
-  explanation: '注销后账号将进入 7 天冷静期，到期后账号数据将被删除且不可恢复。\n冷静期内如需撤销，请联系客服。',
-  phone: '验证手机号',
-  noPhone: '未绑定手机号',
-  code: '短信验证码',
-  sendCode: '发送验证码',
-  sendAgain: '重新发送',
-  codeSent: '验证码已发送，请查收短信',
-  codeNotSent: '验证码发送失败',
-  cancel: '取消',
-  confirm: '确认注销',
-  failed: '注销申请失败，请重试',
-  unconfirmed: '没有收到答复，申请可能已提交，请联系客服确认。',
-  done: {
-    title: '注销申请已提交',
-    message: '账号将进入 7 天冷静期，到期后账号数据将被删除。冷静期内如需撤销，请联系客服。',
-  },
-  understood: '知道了',
-} as const;

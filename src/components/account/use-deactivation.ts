@@ -2,8 +2,9 @@
 import { useState } from 'react';
 import { showDialog } from '../../platform/dialog';
 import { useOrvoStore, useCore } from '../shell/app-core';
+import { deactivateTexts as texts } from './deactivate-texts';
 import { endingFailure } from './form-failure';
-import { deactivateTexts as texts, signInTexts } from './texts';
+import { signInTexts } from './texts';
 
 export function useDeactivation(onClose: () => void) {
   const { store, changeAccount } = useCore();

@@ -1,9 +1,10 @@
 // Everything that people change at the account service, by the names of the calls that carry it.
 import { wait } from '../../../lib/clock';
 import { mara, xiaohe, zhou } from '../../../sandbox/people/who';
+import { deactivateTexts } from '../../../src/components/account/deactivate-texts';
 import { endingFailure, formFailure } from '../../../src/components/account/form-failure';
 import { createQrLogin } from '../../../src/components/account/qr/qr-login';
-import { deactivateTexts, passwordResetTexts, signInTexts } from '../../../src/components/account/texts';
+import { passwordResetTexts, signInTexts } from '../../../src/components/account/texts';
 import { createCreditService } from '../../../src/components/billing/app-store/credit-service';
 import { createIapRechargeController, initialIapPanelState } from '../../../src/components/billing/app-store/iap-recharge';
 import { createRecharge, type Recharge } from '../../../src/components/billing/recharge';

@@ -6,8 +6,8 @@ import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { StatusDot } from '../../ui/StatusDot';
 import { Text } from '../../ui/Text';
-import { qrLoginTexts as texts } from '../texts';
 import { formatScannedAt } from './qr-ticket';
+import { qrLoginTexts as texts } from './texts';
 
 interface QrConfirmCardProps {
   readonly pcName: string;

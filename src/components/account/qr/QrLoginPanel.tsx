@@ -6,12 +6,12 @@ import { makeStyles } from '../../../theme/make-styles';
 import { useCore } from '../../shell/app-core';
 import { Text } from '../../ui/Text';
 import type { SignInMode } from '../sign-in-rules';
-import { qrLoginTexts as texts } from '../texts';
 import { createQrLogin } from './qr-login';
 import { QrConfirmCard } from './QrConfirmCard';
 import { QrMessage } from './QrMessage';
 import { QrWayOn } from './QrWayOn';
 import { ScanView } from './ScanView';
+import { qrLoginTexts as texts } from './texts';
 import { useCameraAccess } from './use-camera-access';
 
 /** Signing in by the code that the computer shows. */

@@ -10,9 +10,10 @@ import type { AccountDoor } from '../../../features/control-plane/account/accoun
 import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
 import type { RuntimeState } from '../../../features/control-plane/runtime/published-state';
 import { failureWords } from '../../billing/failure-words';
-import { qrLoginTexts as texts, signInTexts } from '../texts';
+import { signInTexts } from '../texts';
 import type { FormAlert } from '../use-sign-in';
 import { parseQrTicketId } from './qr-ticket';
+import { qrLoginTexts as texts } from './texts';
 
 interface QrTicket {
   readonly ticketId: string;

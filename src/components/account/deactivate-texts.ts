@@ -1,0 +1,20 @@
+export const deactivateTexts = {
+  title: '注销账号',
+  explanation: '注销后账号将进入 7 天冷静期，到期后账号数据将被删除且不可恢复。\n冷静期内如需撤销，请联系客服。',
+  phone: '验证手机号',
+  noPhone: '未绑定手机号',
+  code: '短信验证码',
+  sendCode: '发送验证码',
+  sendAgain: '重新发送',
+  codeSent: '验证码已发送，请查收短信',
+  codeNotSent: '验证码发送失败',
+  cancel: '取消',
+  confirm: '确认注销',
+  failed: '注销申请失败，请重试',
+  unconfirmed: '没有收到答复，申请可能已提交，请联系客服确认。',
+  done: {
+    title: '注销申请已提交',
+    message: '账号将进入 7 天冷静期，到期后账号数据将被删除。冷静期内如需撤销，请联系客服。',
+  },
+  understood: '知道了',
+} as const;
