@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { untilKept } from './app';
+import { button, openAtHome, untilKept } from './app';
 import { createGallery } from './gallery';
 
 const { open } = createGallery();
@@ -13,6 +13,7 @@ it('has text and cursor back after a reload, and keeps two drafts apart', async 
   await inputOf(page).pressSequentially('整理 the folder');
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('ArrowLeft');
+  await untilKept(page, '整理 the folder');
   await untilKept(page, '"start":11');
   await page.reload();
   await expect.poll(() => shown(page)).toContain('整理 the folder');
@@ -26,6 +27,21 @@ it('has text and cursor back after a reload, and keeps two drafts apart', async 
   await expect.poll(() => shown(page)).toContain('整理 the folder');
   await page.getByText('home:/two').click();
   await expect.poll(() => shown(page)).toContain('two');
+});
+
+it('has one draft in all pages of the browser: what is written or sent in one is so in the others', async () => {
+  const page = await openAtHome();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await button(other, '打开历史会话抽屉').waitFor();
+  await inputOf(page).fill('from here');
+  await expect.poll(() => shown(other)).toContain('from here');
+  await inputOf(other).focus();
+  await other.keyboard.press('Control+End');
+  await other.keyboard.type(' and from there');
+  await expect.poll(() => shown(page)).toContain('from here and from there');
+  await button(other, /^发送/).click();
+  await expect.poll(() => shown(page)).toContain('');
 });
 
 it('names an app by keyboard, deletes it whole, and undoes both', async () => {

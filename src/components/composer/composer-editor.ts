@@ -12,6 +12,7 @@ import type { ComposerDraft, DraftContent } from '../../features/control-plane/p
 import { applyDraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import type { DraftNews } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/model/draft-load-guard';
+import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import { placeNamed } from '../../features/control-plane/prompts/model/file-place';
 import { reasonOf } from './composer-errors';
@@ -51,6 +52,10 @@ export interface EditorProps {
 export const scopeOf = (context: DraftContext | null): string => JSON.stringify([context?.ownerKey ?? null, context?.key ?? null]);
 
 const nothing = { text: '', attachments: [], selection: { start: 0, end: 0 }, moved: null } as const;
+/** The computer may have forgotten them meanwhile. What others have brought is not paid for again. */
+const broughtAgain = (attachments: DraftContent['attachments']) =>
+  attachments.map((one) => (one.localRef === undefined || placeNamed(one.stagingId) === 'relay' ? one : { ...one, needsRestage: true }));
+
 const nowhere: EditorProps = { context: null, focused: false, report: () => undefined };
 
 export type ComposerEditor = ReturnType<typeof createComposerEditor>;
@@ -66,6 +71,8 @@ export function createComposerEditor(drafts: Drafts) {
   let endVisit = () => undefined as void;
   /** What stands there is the draft's, or newer: it may be saved. */
   let loaded = false;
+  /** Nothing that the user has written is still on its way to the draft. */
+  let kept = true;
   let injectedText: Nonce | undefined;
 
   const isCurrentScope = (scope: string) => scopeOf(props.context) === scope;
@@ -81,8 +88,10 @@ export function createComposerEditor(drafts: Drafts) {
     const { context, focused } = props;
     if (context === null || !focused || !loaded) return;
     const scope = scopeOf(context);
+    kept = false;
     try {
       await autosave.update(context.ownerKey, context.key, snapshot());
+      kept = true;
     } catch (error) {
       if (isCurrentScope(scope)) props.report(texts.draftNotSaved(reasonOf(error)));
     }
@@ -103,15 +112,33 @@ export function createComposerEditor(drafts: Drafts) {
     void edit({ text: before.slice(0, selection.start) + text + before.slice(selection.end), selection: cursor, moved: cursor });
   };
 
+  /** The same draft stands in another page of the app, too: what is written or sent there is so here, and nothing is undone. */
+  const follow = async ({ ownerKey, key }: DraftContext) => {
+    const token = guard.capture();
+    const draft = await drafts.loadComposerDraft(ownerKey, key);
+    if (!guard.current(token) || !kept || state().sending !== 'no') return;
+    const { text, attachments, selection } = draft ?? nothing;
+    const isSame =
+      text === state().text && sameFact(attachments.map(composerAttachmentKey), state().attachments.map(composerAttachmentKey));
+    if (isSame) return;
+    // Whoever has written it saves it: from here it could only be older.
+    loaded = false;
+    set({ text, attachments: broughtAgain(attachments), selection, moved: selection });
+  };
+
   /** Others change the draft too. While it is being read, the answer will hold what they have done. */
-  const hear = (change: DraftNews, { ownerKey }: DraftContext) => {
+  const hear = (change: DraftNews, context: DraftContext) => {
     if (state().loading) return;
+    if (change.kind === 'elsewhere') {
+      follow(context).catch(() => undefined);
+      return;
+    }
     if (change.kind === 'sent') {
       // Whoever comes back while a prompt is being saved has found its draft once more.
       if (state().text === change.text) set({ ...nothing, attachments: change.staying });
       return;
     }
-    const { text, attachments, selection } = applyDraftChange(state(), change, ownerKey);
+    const { text, attachments, selection } = applyDraftChange(state(), change, context.ownerKey);
     // What has come to the computer is still the same attachment, also for a send under way.
     if (change.kind === 'staged') set({ attachments });
     else void edit({ text, attachments, selection, moved: selection });
@@ -128,11 +155,14 @@ export function createComposerEditor(drafts: Drafts) {
         return;
       }
       const { text, selection, draftSelection } = draft;
-      // The computer may have forgotten it meanwhile. What others have brought is not paid for again.
-      const attachments = draft.attachments.map((one) =>
-        one.localRef === undefined || placeNamed(one.stagingId) === 'relay' ? one : { ...one, needsRestage: true },
-      );
-      set({ text, selection, attachments, moved: selection, loading: false, ...present({ draftSelection }) });
+      set({
+        text,
+        selection,
+        attachments: broughtAgain(draft.attachments),
+        moved: selection,
+        loading: false,
+        ...present({ draftSelection }),
+      });
       props.onDraftRestored?.(draft);
     } catch (error) {
       if (!guard.current(token)) return;
@@ -143,6 +173,7 @@ export function createComposerEditor(drafts: Drafts) {
 
   const beginVisit = (context: DraftContext | null) => {
     loaded = context === null;
+    kept = true;
     const { sending } = state();
     store.setState({ ...nothing, scope: scopeOf(context), loading: context !== null, sending }, true);
     if (context === null) return;

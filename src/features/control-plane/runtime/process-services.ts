@@ -19,6 +19,7 @@ import { linkSockets } from '../../../platform/link-socket';
 import { links } from '../../../platform/links';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
+import { openPages } from '../../../platform/other-pages';
 import { peerConnections } from '../../../platform/peer-connection';
 import { pickers } from '../../../platform/pickers';
 import { random } from '../../../platform/random';
@@ -75,7 +76,8 @@ export function createProcessServices(): ProcessServices {
   const storage = createStorageFacade({ secureStore, contentCache, files, clock });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
-  const drafts = createDrafts({ contentCache, files: largeFiles, loadOutbox: storage.loadOutbox, clock, random });
+  const pages = openPages('orvo.mobile.drafts');
+  const drafts = createDrafts({ contentCache, files: largeFiles, loadOutbox: storage.loadOutbox, clock, random, pages });
   return {
     platform,
     storage,

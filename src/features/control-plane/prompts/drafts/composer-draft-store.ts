@@ -6,6 +6,7 @@
 import { sameFact } from '../../../../../lib/same-fact';
 import { sha256HexOfText } from '../../../../../lib/sha256';
 import type { ContentCache } from '../../../../platform/content-cache/port';
+import type { OtherPages } from '../../../../platform/other-pages/port';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
 import type { ComposerAttachment } from '../model/prompt-attachment';
@@ -28,12 +29,12 @@ export type ComposerDraftStore = ReturnType<typeof createComposerDraftStore>;
 
 const empty: DraftContent = { text: '', attachments: [], selection: { start: 0, end: 0 } };
 
-export function createComposerDraftStore(cache: ContentCache, now: () => number) {
+export function createComposerDraftStore(cache: ContentCache, now: () => number, pages?: OtherPages) {
   const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
   const { read, write, writeBoth, remove } = createDraftRecords(cache, now);
   const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
 
-  const tell = (place: string, news: DraftNews) => {
+  const tellHere = (place: string, news: DraftNews) => {
     for (const { listener } of Array.from(listeners.get(place) ?? [])) {
       try {
         listener(news);
@@ -42,6 +43,13 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
       }
     }
   };
+  const tell = (place: string, news: DraftNews) => {
+    tellHere(place, news);
+    pages?.tell(place);
+  };
+  pages?.subscribe((place) => {
+    tellHere(place, { kind: 'elsewhere' });
+  });
 
   /** A draft from before its session was named with its computer: it moves. */
   const migrate = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
@@ -70,7 +78,10 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
       if (ownerKey === '' || key === '' || !isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
       return inTurn(draftPlace(ownerKey, key), async () => {
         const stored = await read(ownerKey, key);
-        return stored !== null && sameContent(stored, content) ? stored : write(ownerKey, key, stored, content);
+        if (stored !== null && sameContent(stored, content)) return stored;
+        const saved = await write(ownerKey, key, stored, content);
+        pages?.tell(draftPlace(ownerKey, key));
+        return saved;
       });
     },
 

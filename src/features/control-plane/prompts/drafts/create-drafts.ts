@@ -4,6 +4,7 @@ import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import type { LargeFiles } from '../../../../platform/large-files/port';
+import type { OtherPages } from '../../../../platform/other-pages/port';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { AttachmentLease } from '../model/prompt-attachment';
 import { createArrivals } from './arrivals';
@@ -23,12 +24,14 @@ interface DraftsDeps {
   readonly loadOutbox: OutboxStore['loadOutbox'];
   readonly clock: Pick<Clock, 'wall' | 'schedule'>;
   readonly random: Random;
+  /** Which show the same drafts. */
+  readonly pages?: OtherPages;
 }
 
 export type Drafts = ReturnType<typeof createDrafts>;
 
-export function createDrafts({ contentCache: cache, files, loadOutbox, clock, random }: DraftsDeps) {
-  const composerDrafts = createComposerDraftStore(cache, clock.wall);
+export function createDrafts({ contentCache: cache, files, loadOutbox, clock, random, pages }: DraftsDeps) {
+  const composerDrafts = createComposerDraftStore(cache, clock.wall, pages);
   const draftBytes = createDraftByteStore({ cache, files: createDraftFiles(files), clock, random });
   /** Work on a draft, and the draft's key. */
   const unsettled = new Map<Promise<unknown>, string>();

@@ -4,8 +4,14 @@ import { DraftIntegrityError } from '../../model/draft-integrity-error';
 import type { ComposerAttachment } from '../../model/prompt-attachment';
 import type { DraftContent } from './composer-draft';
 
-/** What a composer hears that shows the draft: a change, or that a prompt has taken it along, but for what stays. */
-export type DraftNews = DraftChange | { readonly kind: 'sent'; readonly text: string; readonly staying: Attachments };
+/**
+ * What a composer hears that shows the draft: a change, that a prompt has taken it along, but for what stays, or that another page of the
+ * app has saved it.
+ */
+export type DraftNews =
+  | DraftChange
+  | { readonly kind: 'sent'; readonly text: string; readonly staying: Attachments }
+  | { readonly kind: 'elsewhere' };
 
 export type DraftChange =
   | { readonly kind: 'attachment'; readonly attachment: ComposerAttachment }
