@@ -28,6 +28,10 @@ const loginEndsAfterRestart = async (home: Home) => {
   home.phone = startPhone(home.world, home.clock, home.kept);
   await home.clock.advance(20_000);
 };
+const loginEndsOnSlowLine = async (home: Home) => {
+  await loginEnds(home);
+  home.world.faults.add({ delayMs: 1500 });
+};
 const rename = ({ phone, resting }: Home) => phone.state().renameSession(resting[0] ?? '', 'Morning');
 const tellSealed = ({ phone }: Home) => phone.services().computer.sealedWrite((calls) => calls.setPowerMode('awake'), undefined);
 /** Sound takes no channel. */
@@ -38,6 +42,7 @@ it.each<[what: string, road: string, surround: (world: World) => void, pause: (h
     ['a new name at home, after hours', 'lan-direct', () => undefined, keysRunOut, rename],
     ['a new name through the cloud, after hours', 'tunnel', throughCloud, keysRunOut, rename],
     ['a new name, as the login ends', 'tunnel', throughCloud, loginEnds, rename],
+    ['a new name on a slow line, as the login ends', 'tunnel', throughCloud, loginEndsOnSlowLine, rename],
     ['a new name, as the login ends just after a new start', 'tunnel', throughCloud, loginEndsAfterRestart, rename],
     ['what only two may read, after hours', 'lan-direct', () => undefined, keysRunOut, tellSealed],
     ['speech, after hours on a channel', 'webrtc', away, keysRunOut, speak],

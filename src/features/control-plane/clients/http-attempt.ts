@@ -1,7 +1,7 @@
 // Sends a call over HTTP, to the computer on the local network or to the cloud server.
 //
-// A write goes out once, also when its key turns out to have run out. So a small question goes ahead of it after a pause, on whose
-// way the key is renewed.
+// A write goes out once, also when its key turns out to have run out. So the key is renewed before that, and after a pause a small
+// question goes ahead.
 import { utf8ByteLength } from '../../../../lib/utf8';
 import { buildOperation } from '../../../../shared/agent-contract/operations';
 import type { Admissions } from './admissions';
@@ -40,18 +40,26 @@ export function createHttpAttempt({ transports, cloud, refresh, metering, admiss
     return token === used ? null : token;
   }
 
+  /** Whether a key still opens the door; undefined when nobody answers. */
+  async function opens(key: string, { baseUrl, path, budget }: EngineCall): Promise<boolean | undefined> {
+    const question = { headers: { Authorization: `Bearer ${key}` }, signal: budget.signal };
+    const limit = Math.min(KNOCK_LIMIT_MS, budget.remaining());
+    const answer = await cloud.boundedFetch(`${baseUrl}${devicePathIn(path)}${KNOCK}`, question, limit).catch(() => undefined);
+    budget.remaining();
+    return answer && answer.status !== 401;
+  }
+
   /** The key with which a call will be let in. The computer has not heard of the call yet when this fails. */
   async function keyFor(call: EngineCall, road: RouteLabel): Promise<string | undefined> {
-    const { baseUrl, path, options, budget } = call;
+    const { options, budget } = call;
     const { token } = options;
     if (!token || isRepeatable(options) || road === 'cloud' || admissions.isSure(token)) return token;
-    const url = `${baseUrl}${devicePathIn(path)}${KNOCK}`;
-    const question = { headers: { Authorization: `Bearer ${token}` }, signal: budget.signal };
-    const answer = await cloud.boundedFetch(url, question, Math.min(KNOCK_LIMIT_MS, budget.remaining())).catch(() => undefined);
-    budget.remaining();
+    const isEnding = admissions.isEnding(token);
+    // That one need not ask for. But at home somebody has to be there who can renew it.
+    const isOpen = isEnding && road !== 'lan' ? false : await opens(token, call);
     // The cloud may have missed one question. At home nobody is there.
-    if (answer === undefined && road === 'lan') throw new LanTransportLostError({ isSilent: true });
-    if (answer?.status !== 401 && !admissions.isEnding(token)) return token;
+    if (isOpen === undefined && road === 'lan') throw new LanTransportLostError({ isSilent: true });
+    if (isOpen !== false && !isEnding) return token;
     const fresh = await renewed(call, token, road);
     budget.remaining();
     if (fresh === null && road === 'lan') throw new LanTransportLostError();
