@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useLasting } from '../page-work/use-lasting';
+import { useLinger } from '../page-work/use-linger';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
 import { AttachSheet } from './AttachSheet';
@@ -43,7 +43,7 @@ export function ComposerPane({
   const [original, setOriginal] = useState(false);
 
   // Where the stop stood, a draft is sent: whoever reaches for it as the answer ends presses nothing.
-  const hasJustEnded = !useLasting(!busy, FINGER_MS, true) && !busy && !writing;
+  const hasJustEnded = useLinger(busy, FINGER_MS) && !busy && !writing;
   const showsStop = stopActive || (busy && !writing) || hasJustEnded;
   return (
     <View style={styles.composer}>

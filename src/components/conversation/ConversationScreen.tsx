@@ -4,6 +4,7 @@ import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-f
 import { SignedIn } from '../account/SignedIn';
 import { SeenOnItsWay } from '../conversation-rows/OwnBubble';
 import { HistoryDrawer } from '../history/HistoryDrawer';
+import { useLinger } from '../page-work/use-linger';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useIsBuried } from '../shell/use-is-buried';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -13,7 +14,6 @@ import { OpenHistory } from './ConversationBar';
 import { PendingScreen } from './PendingScreen';
 import { SessionScreen } from './SessionScreen';
 import { conversationTexts as texts } from './texts';
-import { useLinger } from './use-linger';
 
 /** The page of a conversation, whether its session exists already or not. */
 export function ConversationScreen() {

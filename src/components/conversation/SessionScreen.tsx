@@ -3,6 +3,7 @@ import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
 import { HeldRowId } from '../conversation-rows/HeldMark';
 import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
+import { useLinger } from '../page-work/use-linger';
 import { HistoryMediaOnDemand } from '../pictures/history-media-on-demand';
 import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
@@ -22,7 +23,6 @@ import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { conversationTexts } from './texts';
 import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
-import { useLinger } from './use-linger';
 import { useSpokenAnswer } from './use-spoken-answer';
 import { WaitingBubble } from './WaitingBubble';
 

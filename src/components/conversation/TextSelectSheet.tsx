@@ -3,12 +3,12 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { clipboard } from '../../platform/clipboard';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useBriefly } from '../page-work/use-briefly';
 import { StatusModal } from '../status/StatusModal';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
-import { useBriefly } from '../ui/use-briefly';
 import { conversationTexts as texts } from './texts';
 
 const COPIED_MS = 2000;

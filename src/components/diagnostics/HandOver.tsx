@@ -4,9 +4,9 @@ import { clipboard } from '../../platform/clipboard';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
+import { useBriefly } from '../page-work/use-briefly';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
-import { useBriefly } from '../ui/use-briefly';
 import { LongButton } from './LongButton';
 import { pageTexts as texts } from './page-texts';
 

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import type { AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../../theme/make-styles';
-import { useGrowing } from '../../ui/use-growing';
+import { useGrowing } from '../../page-work/use-growing';
 import { SpanText } from './SpanText';
 
 interface AskTableProps {

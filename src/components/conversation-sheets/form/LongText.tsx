@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { textPieces } from '../../../../lib/text-pieces';
+import { useGrowing } from '../../page-work/use-growing';
 import { Text } from '../../ui/Text';
-import { useGrowing } from '../../ui/use-growing';
 
 /** A text that may be as long as a book, and of letters that are hard to draw: it comes piece by piece. */
 export function LongText({ children, ...text }: Omit<ComponentProps<typeof Text>, 'children'> & { readonly children: string }) {

@@ -3,7 +3,7 @@ import { View, type ScrollView } from 'react-native';
 import type { AskDialogQuestion } from '../../../features/control-plane/prompts/model/ask/ask-dialog';
 import { validAskDialogAnswer } from '../../../features/control-plane/prompts/model/ask/ask-dialog-answer';
 import { makeStyles } from '../../../theme/make-styles';
-import { useGrowing } from '../../ui/use-growing';
+import { useGrowing } from '../../page-work/use-growing';
 import { answerItem, answerRow, entryError, firstEntries, QUESTIONS_AT_ONCE } from '../ask-entries';
 import { QuestionDialog, type QuestionModalProps } from '../QuestionDialog';
 import { useRequestEntries } from '../use-request-entries';
