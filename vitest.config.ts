@@ -22,11 +22,11 @@ const shared = {
   },
   define: { __DEV__: 'true' },
 };
-// Long enough for a machine that does other work as well.
 const common = {
   isolate: false,
-  testTimeout: 30_000,
-  expect: { poll: { timeout: 10_000 } },
+  // A limit is only for what never comes: beside other programs all of it may take ten times as long.
+  testTimeout: 300_000,
+  expect: { poll: { timeout: 40_000 } },
   restoreMocks: true,
   unstubGlobals: true,
   setupFiles: './tests/setup.ts',
@@ -60,10 +60,8 @@ export default defineConfig({
         test: {
           ...common,
           name: 'browser',
-          // A limit is only for what never comes: beside other programs all of it may take ten times as long.
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          expect: { poll: { timeout: 40_000 } },
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
           maxWorkers: 3,

@@ -34,7 +34,7 @@ function permissionsOfPackages(): string[] {
   });
 }
 
-it('asks an Android phone for nothing that the app does not use', { timeout: 60_000 }, () => {
+it('asks an Android phone for nothing that the app does not use', () => {
   const project = execFileSync(process.execPath, ['node_modules/expo/bin/cli', 'config', '--type', 'introspect', '--json'], {
     encoding: 'utf8',
     env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },

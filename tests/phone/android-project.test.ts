@@ -65,7 +65,7 @@ it('mends packages, and has none of them built from what their makers have compi
 
 const hasJdk = spawnSync('javac', ['-version']).status === 0;
 
-it.skipIf(!hasJdk)('has Java that compiles, and does what it is there for (needs a JDK)', { timeout: 120_000 }, () => {
+it.skipIf(!hasJdk)('has Java that compiles, and does what it is there for (needs a JDK)', () => {
   const fileOf = (name: string) => `java/${name.replaceAll('.', '/')}.java`;
   for (const [name, text] of Object.entries({ ...stubs, ...programs })) {
     mkdirSync(join(folder, dirname(fileOf(name))), { recursive: true });

@@ -74,7 +74,7 @@ it('sends a large document in parts, stands still for none of it, and says so wh
   await phone.press('发送');
   await phone.see('附件传送已中断');
   await phone.press('发送');
-  await expect.poll(() => prompts().at(-1), { timeout: 8000 }).toContain(`staging:${digestOf(bytes).slice(0, 24)}`);
+  await expect.poll(() => prompts().at(-1)).toContain(`staging:${digestOf(bytes).slice(0, 24)}`);
   const parts = sandbox.world.log.find({ path: '/upload/chunk' }).map(({ path }) => /offset=\d+/.exec(path)?.[0]);
   expect(parts.slice(-2)).toEqual(['offset=0', 'offset=33554432']);
   expect(surroundings.frozenBy).toEqual([]);
@@ -98,11 +98,11 @@ it('carries on with an upload to the paid pool after the system has ended it, pa
     await phone.see('样片.zip');
     const parts = () => world.log.find({ method: 'PUT', path: '/parts/' }).map(({ path }) => /parts\/\d+/.exec(path)?.[0]);
     // By then the phone has noted that the first one is there.
-    await expect.poll(() => world.log.find({ path: '/parts/1/sign' }).length, { timeout: 8000 }).toBe(1);
+    await expect.poll(() => world.log.find({ path: '/parts/1/sign' }).length).toBe(1);
     phone.end();
 
     start();
-    await expect.poll(() => world.log.find({ path: /heavy-transfers.*complete$/ }).length, { timeout: 8000 }).toBe(1);
+    await expect.poll(() => world.log.find({ path: /heavy-transfers.*complete$/ }).length).toBe(1);
     expect(parts().at(-1)).toBe('parts/2');
     expect(parts().filter((part) => part === 'parts/0')).toHaveLength(1);
     expect(phone.complaints).toEqual([]);

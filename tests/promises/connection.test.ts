@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
 import { troubles } from '../../sandbox/wire/troubles';
 import { createWorld } from '../../sandbox/world';
 import { isHealthy } from '../../src/features/control-plane/connection/model/healthy-road';
+import { createDice } from '../dice';
 import { startPhone } from '../whole-phone';
 
 const RUNS = 25;
@@ -13,9 +13,8 @@ const people = ['13800138001', '13800138002'];
 
 /** One phone, one world, and so many troubles between which all may have time to heal, or none. Every other phone is not at home. */
 async function live(seed: number) {
-  const random = createSeededRandom(seed);
+  const { random, pick } = createDice(seed);
   const some = (most: number) => Math.floor(random() * most);
-  const oneOf = <T>(list: readonly T[]): T => list[some(list.length)] as T;
   const clock = createManualClock();
   const world = createWorld({ clock, random, chores: 0 });
   const goOut = () => seed % 2 === 0 && world.faults.add({ door: 'lan', lose: 'request' });
@@ -32,27 +31,27 @@ async function live(seed: number) {
     for (const { id } of conversations) if (!own.has(id)) foreign.push(`${deviceId} shows ${id}`);
   });
 
-  const signIn = () => finish(state().loginToAccount(oneOf(people), 'Orvo2027'));
-  const ownComputer = () => oneOf(world.computers.filter(({ ownerId }) => String(ownerId) === state().accountUser?.id));
+  const signIn = () => finish(state().loginToAccount(pick(people), 'Orvo2027'));
+  const ownComputer = () => pick(world.computers.filter(({ ownerId }) => String(ownerId) === state().accountUser?.id));
   const choose = () => finish(state().connectToDevice(ownComputer().id));
   const disturbances: Readonly<Record<string, () => unknown>> = {
     cut: world.lines.break,
     slow: () => world.faults.add({ delayMs: some(4000), jitterMs: some(3000), times: 1 + some(8) }),
-    lost: () => world.faults.add({ lose: oneOf(['request', 'reply']), times: 1 + some(8) }),
+    lost: () => world.faults.add({ lose: pick(['request', 'reply']), times: 1 + some(8) }),
     mute: () => world.faults.add(troubles.muteEvents(some(4))),
     refused: () => world.faults.add(troubles.refuseEvents()),
     fault: () => world.faults.add({ door: 'server', times: 1 + some(4), answer: { status: 500 } }),
     expired: () => world.account.tokens.expireAccess(),
-    tickets: () => oneOf(world.computers).engine.revokeTickets(),
-    restart: () => oneOf(world.computers).engine.restart({ forgets: random() < 0.3 }),
-    power: () => oneOf(world.computers).power.turn(random() < 0.5),
+    tickets: () => pick(world.computers).engine.revokeTickets(),
+    restart: () => pick(world.computers).engine.restart({ forgets: random() < 0.3 }),
+    power: () => pick(world.computers).power.turn(random() < 0.5),
     back: () => appState.set('background'),
     front: () => appState.set('active'),
-    network: () => networkInfo.set({ type: oneOf(['wifi', 'cellular']), connected: true, ssid: `net ${some(3)}` }),
+    network: () => networkInfo.set({ type: pick(['wifi', 'cellular']), connected: true, ssid: `net ${some(3)}` }),
     offline: () => networkInfo.set({ type: 'none', connected: false }),
     clock: () => clock.jumpWall(some(7_200_000) - 3_600_000),
     sleep: () => clock.jumpWall(some(3_600_000)),
-    preference: () => state().setRemotePreference(oneOf(['webrtc', 'tunnel'])),
+    preference: () => state().setRemotePreference(pick(['webrtc', 'tunnel'])),
     button: () => void state().connect(),
     computer: choose,
     async account() {
@@ -65,10 +64,10 @@ async function live(seed: number) {
   await choose();
   const met: string[] = [];
   for (let turn = 0; turn < DISTURBANCES_EACH; turn++) {
-    const name = oneOf(Object.keys(disturbances));
+    const name = pick(Object.keys(disturbances));
     met.push(name);
     await disturbances[name]?.();
-    await clock.advance(oneOf([0, 50, 300, 1500, 8000, 60_000]));
+    await clock.advance(pick([0, 50, 300, 1500, 8000, 60_000]));
   }
 
   // All is well from here on. Whoever is signed out or has no computer says so once more.
@@ -102,7 +101,7 @@ async function live(seed: number) {
   return { met, reached, complains: notice?.source === 'recovery', triedTooOften, foreign, held, timers: clock.pending() };
 }
 
-it('is connected again after 500 mixed disturbances, and never shows what is another’s', { timeout: 120_000 }, async () => {
+it('is connected again after 500 mixed disturbances, and never shows what is another’s', async () => {
   for (let seed = 1; seed <= RUNS; seed++) {
     const life = await live(seed);
     expect({ seed, ...life }).toEqual({

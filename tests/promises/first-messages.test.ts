@@ -2,10 +2,10 @@
 // sees, and something else can be sent.
 import { expect, it } from 'vitest';
 import { fieldsOf } from '../../lib/json';
-import { createSeededRandom } from '../../lib/random';
 import type { FaultRule } from '../../sandbox/wire/faults';
 import { buildSnapshotOwner, identityOf } from '../../src/features/control-plane/core/snapshot-owner';
 import { createStorageProcess } from '../../src/platform/storage-faults';
+import { createDice } from '../dice';
 import { openHome } from '../home-page';
 import { connectedPhone, startPhone } from '../whole-phone';
 
@@ -116,8 +116,7 @@ const troubles: readonly FaultRule[] = [
 
 /** Plays a dozen deeds and troubles in an order of chance, lets everything calm down, and answers what broke the promise. */
 async function play(seed: number): Promise<readonly string[]> {
-  const random = createSeededRandom(seed);
-  const oneOf = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+  const { random, pick } = createDice(seed);
   const { world, clock, kept, computer, ...first } = await connectedPhone();
   let { phone } = first;
   let process = createStorageProcess();
@@ -134,7 +133,7 @@ async function play(seed: number): Promise<readonly string[]> {
     phone.host.dispose();
     let left = writes;
     const next = createStorageProcess(({ kind }) =>
-      kind === 'change' && --left === 0 ? oneOf(['end-before', 'end-after'] as const) : undefined,
+      kind === 'change' && --left === 0 ? pick(['end-before', 'end-after'] as const) : undefined,
     );
     const http: typeof world.http = { request: (request) => (next.ended ? new Promise(() => undefined) : world.http.request(request)) };
     process = next;
@@ -185,7 +184,7 @@ async function play(seed: number): Promise<readonly string[]> {
     void home.press();
   };
   const deeds: readonly (readonly [weight: number, deed: () => void | Promise<void>])[] = [
-    [6, () => void world.faults.add(oneOf(troubles))],
+    [6, () => void world.faults.add(pick(troubles))],
     [5, write],
     [2, () => home.back()],
     [2, () => void home.pressOffer().catch(() => undefined)],
@@ -193,19 +192,19 @@ async function play(seed: number): Promise<readonly string[]> {
       2,
       () =>
         void state()
-          .selectWorkspaceDirectory(oneOf(state().workspaceRecents))
+          .selectWorkspaceDirectory(pick(state().workspaceRecents))
           .then(refresh, () => undefined),
     ],
     [2, () => restart(random() < 0.5 ? 1 + Math.floor(random() * 12) : undefined)],
     [1, () => world.lines.break()],
     [1, () => computer.engine.restart()],
-    [1, () => phone.networkInfo.set({ type: oneOf(['none', 'wifi', 'cellular']), connected: true })],
-    [1, () => phone.appState.set(oneOf(['background', 'active']))],
+    [1, () => phone.networkInfo.set({ type: pick(['none', 'wifi', 'cellular']), connected: true })],
+    [1, () => phone.appState.set(pick(['background', 'active']))],
   ];
   const bag = deeds.flatMap(([weight, deed]) => Array.from({ length: weight }, () => deed));
   for (let left = 14; left > 0; left--) {
-    await oneOf(bag)();
-    await wait(oneOf([100, 400, 1500, 6000]));
+    await pick(bag)();
+    await wait(pick([100, 400, 1500, 6000]));
   }
 
   world.faults.clear();
@@ -240,7 +239,7 @@ async function play(seed: number): Promise<readonly string[]> {
   return broken;
 }
 
-it('keeps the promise in whatever order things happen', { timeout: 120_000 }, async () => {
+it('keeps the promise in whatever order things happen', async () => {
   const broken: string[] = [];
   for (let seed = 1; seed <= Number(process.env['SEEDS'] ?? 60); seed++)
     broken.push(...(await play(seed)).map((what) => `seed ${seed}: ${what}`));

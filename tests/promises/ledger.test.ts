@@ -191,7 +191,7 @@ async function play(seed: number): Promise<Iterable<ResyncReason>> {
 
 const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 60) }, (_, index) => index + 1);
 
-it('neither loses nor repeats an event, whatever happens to the line, the engine and the effects', { timeout: 30_000 }, async () => {
+it('neither loses nor repeats an event, whatever happens to the line, the engine and the effects', async () => {
   const reasons = new Set<ResyncReason>();
   for (const seed of seeds) {
     try {

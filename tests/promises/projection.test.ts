@@ -166,7 +166,7 @@ const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 40) }, (_, ind
 it.each([
   ['a view', false],
   ['single messages', true],
-])('shows the same session in the end, whatever the line did, when the engine tells of %s', { timeout: 30_000 }, async (_name, isOld) => {
+])('shows the same session in the end, whatever the line did, when the engine tells of %s', async (_name, isOld) => {
   const recording = await record(isOld);
   expect(recording.changes.length).toBeGreaterThan(100);
   for (const seed of seeds) {
@@ -190,7 +190,7 @@ function damaged(value: unknown, random: Random): unknown {
 const damagedFields = (value: object, random: Random): object =>
   Object.fromEntries(Object.entries(value).map(([name, entry]) => [random() < 0.01 ? '__proto__' : name, damaged(entry, random)]));
 
-it.each([false, true])('shows something of whatever arrives (old engine: %s)', { timeout: 30_000 }, async (isOld) => {
+it.each([false, true])('shows something of whatever arrives (old engine: %s)', async (isOld) => {
   const { changes, at } = await record(isOld);
   for (const seed of seeds) {
     const random = createSeededRandom(seed);

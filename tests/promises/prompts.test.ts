@@ -3,7 +3,6 @@ import { atEveryPoint, flows, troublesOnTheWay } from '../scenarios/prompts/ever
 
 it.each(flows.flatMap((flow) => troublesOnTheWay.map((trouble) => [flow, trouble.name, trouble] as const)))(
   'brings a %s to its end, once, when %s',
-  { timeout: 60_000 },
   async (flow, _name, trouble) => {
     expect(await atEveryPoint(flow, trouble)).toBeGreaterThan(0);
   },

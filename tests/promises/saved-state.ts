@@ -11,6 +11,7 @@ import { createSnapshotCheckpointStore } from '../../src/features/control-plane/
 import { createSnapshotIO } from '../../src/features/control-plane/storage/snapshots/snapshot-io';
 import { createMemoryContentCache } from '../../src/platform/content-cache/memory';
 import { createStorageProcess, type StorageProcess } from '../../src/platform/storage-faults';
+import { createDice } from '../dice';
 
 const OWNERS = ['ann on pc1', 'ann on pc2'];
 /** Small enough that facts are given up for room all the time, and manifests are written in both ways. */
@@ -26,8 +27,7 @@ interface Step {
 }
 
 export function planSteps(seed: number, count: number): readonly Step[] {
-  const random = createSeededRandom(seed);
-  const pick = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)] as T;
+  const { random, pick } = createDice(seed);
   return Array.from({ length: count }, (_, number) => {
     const keys = ['a', 'b', 'c', 'd', 'e'].filter(() => random() < 0.5);
     const changes = keys.map((key): SnapshotChange => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { createSeededRandom } from '../../lib/random';
 import { directoryOf } from '../../src/features/control-plane/sessions/model/state/conversation';
+import { createDice } from '../dice';
 import { moveIn, type Home, type LivePhone } from '../scenarios/live/home';
 
 const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 20) }, (_, index) => index + 1);
@@ -69,8 +69,7 @@ const acts: Readonly<Record<string, (day: Day) => unknown>> = {
 
 it('lists what exists and nothing else, keeps nothing of what was deleted, and goes on with whatever it shows', async () => {
   for (const seed of seeds) {
-    const random = createSeededRandom(seed);
-    const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
+    const { pick } = createDice(seed);
     const home = moveIn('modern', seed, 150);
     const day: Day = { ...home, phone: await home.pickUp(), pick, deleted: new Set() };
     const { clock, world } = home;

@@ -458,7 +458,7 @@ it('signs a user out whose login is over also when storage refuses everything, a
 
 // Signs in, chooses, signs in as somebody else, chooses, signs out: with a fault at the first request or call on storage, then
 // at the second, until all goes untouched.
-describe('a fault at every point of signing in, choosing and signing out', { timeout: 120_000 }, () => {
+describe('a fault at every point of signing in, choosing and signing out', () => {
   const steps: readonly ((phone: WholePhone) => Promise<unknown>)[] = [
     ({ state }) => state().loginToAccount(xiaohe.phone, password),
     ({ state }) => state().connectToDevice('pc-studio'),

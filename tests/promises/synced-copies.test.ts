@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
 import { rowOf } from '../../sandbox/engine/sessions/session';
 import { pickUpPhone } from '../../sandbox/hand-phone';
 import { createWorld } from '../../sandbox/world';
@@ -17,11 +16,11 @@ import {
   type CachedWindow,
 } from '../../src/features/control-plane/realtime/model/sync-cache/materialize-window-reply';
 import { MobileSyncCacheMiss } from '../../src/features/control-plane/realtime/model/sync-cache/mobile-sync-cache-miss';
+import { createDice } from '../dice';
 
 /** Lets a computer work, and reads what has changed again and again. */
 async function play(seed: number): Promise<void> {
-  const random = createSeededRandom(seed);
-  const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
+  const { random, pick, upTo } = createDice(seed);
   const clock = createManualClock();
   const world = createWorld({ clock, random });
   const phone = await pickUpPhone(world, 'pc-studio');
@@ -91,7 +90,7 @@ async function play(seed: number): Promise<void> {
     if (random() < 0.3) await phone.ask('PATCH', `/agent/sessions/${pick(others).id}`, { title: `第 ${round} 轮` });
     if (random() < 0.3) await phone.ask('DELETE', `/agent/sessions/${pick(others).id}`);
     if (random() < 0.05) engine.restart();
-    await clock.advance(Math.floor(random() * 5000));
+    await clock.advance(upTo(4999));
   }
 }
 

@@ -11,7 +11,8 @@ it.each([
   ['has too many parts', `x<y${'é'.repeat(2900)}`],
   ['multiplies itself', String.raw`\def\a{${'x<y'.repeat(300)}}` + String.raw`\a `.repeat(480)],
 ])('leaves as it was written what %s', (_what, source) => {
-  const start = performance.now();
+  // Of the processor: the clock would count other programs as well.
+  const start = process.cpuUsage();
   expect(setFormula(source, true)).toBe(source.replaceAll('<', '&lt;'));
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000);
 });

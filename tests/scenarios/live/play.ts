@@ -1,7 +1,7 @@
 // A day in the life of a phone, drawn from one number: what happens on the computer, to the line and in the user's hand.
-import { createSeededRandom } from '../../../lib/random';
 import { generations } from '../../../sandbox/cloud/computers';
 import { troubles } from '../../../sandbox/wire/troubles';
+import { createDice } from '../../dice';
 import { moveIn, type Home, type LivePhone } from './home';
 import { differences } from './picture';
 
@@ -151,9 +151,7 @@ const acts = Object.entries({ ...onComputer, ...onComputer, ...onLine, ...inHand
 
 /** Plays until the computer rests and all trouble is over; answers how the phone differs from one that has just read everything. */
 export async function playDay(seed: number, say: (line: string) => void = () => undefined) {
-  const random = createSeededRandom(seed);
-  const upTo = (most: number) => Math.floor(random() * (most + 1));
-  const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
+  const { random, pick, upTo } = createDice(seed);
   const generation = random() < 0.6 ? 'modern' : pick(generations);
   const home = moveIn(generation, seed, 6);
   const { clock, world } = home;

@@ -1,8 +1,10 @@
 // What a user of the phone works with while everything around it fails. The app may end at any moment: then another one stands in
 // its place, on what is left.
-import type { ManualClock } from '../../../lib/manual-clock';
+import { createManualClock, type ManualClock } from '../../../lib/manual-clock';
+import { createSeededRandom } from '../../../lib/random';
 import { mara, xiaohe } from '../../../sandbox/people/who';
-import type { World } from '../../../sandbox/world';
+import { createWorld, type World } from '../../../sandbox/world';
+import { createDice } from '../../dice';
 import type { WholePhone } from '../../whole-phone';
 
 export const people = [
@@ -24,6 +26,18 @@ export interface Day {
   user(): Person | undefined;
   /** Remembers the work until it ends. Answers whether it was done; nobody hears of it when the app has ended meanwhile. */
   begin(name: string, work: Promise<unknown>): Promise<boolean>;
+}
+
+/** The day without its user. `chores`: how many small sessions each computer holds. */
+export function drawDay(seed: number, chores: number) {
+  const clock = createManualClock();
+  let texts = 0;
+  return {
+    ...createDice(seed),
+    clock,
+    world: createWorld({ clock, random: createSeededRandom(seed), chores }),
+    words: (kind: string) => `${kind} ${++texts}`,
+  };
 }
 
 /** Something that the app lets its user do, and what it has promised of that. */

@@ -1,12 +1,9 @@
 // A day on which everything is used and everything fails, drawn from one number; then all trouble ends, and each promise is checked.
-import { createManualClock } from '../../../lib/manual-clock';
-import { createSeededRandom } from '../../../lib/random';
-import { createWorld } from '../../../sandbox/world';
 import type { RuntimeData } from '../../../src/features/control-plane/core/state';
 import type { Http } from '../../../src/platform/http/port';
 import type { StorageProcess } from '../../../src/platform/storage-faults';
 import { newPhone, startPhone } from '../../whole-phone';
-import { people, type Day, type Person } from './day';
+import { drawDay, people, type Day, type Person } from './day';
 import { firstMessages } from './first-messages';
 import { appData, favourites, files } from './keeping';
 import { sharing } from './sharing';
@@ -22,17 +19,13 @@ const until = (process: StorageProcess, http: Http): Http => ({
 
 /** Answers every promise that was broken. */
 export async function playStorm(seed: number, say: (line: string) => void = () => undefined): Promise<readonly string[]> {
-  const random = createSeededRandom(seed);
-  const upTo = (most: number) => Math.floor(random() * (most + 1));
-  const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
-  const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(seed), chores: 2 });
+  const drawn = drawDay(seed, 2);
+  const { clock, world, pick, upTo } = drawn;
   const storage = createWeakStorage({ pick, upTo, clock });
   const kept = newPhone();
   const broken = new Set<string>();
   /** What the present run of the app has not finished. */
   let open = new Set<string>();
-  let texts = 0;
 
   const whose = (session: string) => world.computers.find(({ engine }) => engine.sessions.all().some(({ id }) => id === session))?.id;
   const watch = ({ selectedDeviceId, conversations }: RuntimeData, before: RuntimeData) => {
@@ -56,11 +49,7 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
 
   const state = () => phone.state();
   const day: Day = {
-    world,
-    clock,
-    pick,
-    upTo,
-    words: (kind) => `${kind} ${++texts}`,
+    ...drawn,
     phone: () => phone,
     user: () => people.find(({ id }) => id === state().accountUser?.id),
     async begin(name, work) {

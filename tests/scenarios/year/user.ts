@@ -1,11 +1,8 @@
 // An everyday user: talks with the assistant on the phone and at the computer, begins sessions and deletes old ones, writes letters,
 // sends files, and goes on for as long as one likes.
 import { DAY } from '../../../lib/clock';
-import { createManualClock } from '../../../lib/manual-clock';
-import { createSeededRandom } from '../../../lib/random';
-import { createWorld } from '../../../sandbox/world';
 import { newPhone, startPhone, type WholePhone } from '../../whole-phone';
-import { people, type Day } from '../storm/day';
+import { drawDay, people, type Day } from '../storm/day';
 import { firstMessages } from '../storm/first-messages';
 import { favourites, files } from '../storm/keeping';
 import { writing } from '../storm/writing';
@@ -19,9 +16,8 @@ const KEPT = 60;
 
 /** `part`: how much of all that such a user does. */
 export async function meetUser(part: number) {
-  const clock = createManualClock();
-  const random = createSeededRandom(1);
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 10 });
+  const drawn = drawDay(1, 10);
+  const { random, clock, world, pick, words } = drawn;
   const [owner] = people;
   const computer = world.computer(owner.computer);
   const { sessions } = computer.engine;
@@ -37,15 +33,8 @@ export async function meetUser(part: number) {
     await clock.advance(1000);
   };
 
-  let texts = 0;
-  const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
-  const upTo = (most: number) => Math.floor(random() * (most + 1));
   const day: Day = {
-    world,
-    clock,
-    pick,
-    upTo,
-    words: (kind) => `${kind} ${++texts}`,
+    ...drawn,
     phone: here,
     user: () => owner,
     async begin(_name, work) {
@@ -82,7 +71,7 @@ export async function meetUser(part: number) {
     return Math.floor(sum);
   };
   /** Some tasks take many steps. */
-  const prompt = () => day.words(random() < 0.2 ? '任务' : '链接');
+  const prompt = () => words(random() < 0.2 ? '任务' : '链接');
   /** One that goes on all year, and the latest others. */
   const anySession = () => pick([lasting, ...begun().slice(0, 11)]);
   const rest = async (id: string) => {
@@ -118,7 +107,7 @@ export async function meetUser(part: number) {
   const atTheComputer = async () => {
     here().appState.set('background');
     await clock.advance(20_000);
-    for (let count = due('sessions'); count > 0; count--) await computer.otherDevice.create(day.words('会话'));
+    for (let count = due('sessions'); count > 0; count--) await computer.otherDevice.create(words('会话'));
     for (let count = due('promptsThere'); count > 0; count--) {
       const id = anySession();
       await computer.otherDevice.send(id, prompt());
