@@ -1,14 +1,17 @@
 import { useEffect, useRef, useState } from 'react';
-import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
+import { deviceCopy, type ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
 import { useReach } from '../page-work/use-reach';
-import { useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 
 /** What the phone has kept of the computer's sessions, and the way to more of it. Ends with its component. */
 export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
   const { store } = useCore();
   const isAway = useReach() === 'away';
+  // Without a network the phone does not know what the computer does.
+  const hasNetwork = useOrvoStore(({ networkType }) => networkType !== 'none');
+  const offline = hasNetwork ? copy.offline : deviceCopy().banner.noNetwork.text;
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState('');
   const [kept, setKept] = useState<WorkHistory | null>(null);
@@ -48,9 +51,9 @@ export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
       setMessage(copy.result(sessions.length, unavailable.length, more));
     } catch (error) {
       const isOnline = store.getState().connectionState === 'connected';
-      if (!isOver()) setMessage(isOnline ? failureText(error, copy.failure) : copy.offline);
+      if (!isOver()) setMessage(isOnline ? failureText(error, copy.failure) : offline);
     }
     if (!isOver()) setBusy(false);
   };
-  return { busy, message: isAway ? copy.offline : message, kept, sync };
+  return { busy, message: isAway ? offline : message, kept, sync };
 }

@@ -34,6 +34,7 @@ let stop = () => {};
 
 const isThere = (element: Element) => element.getClientRects().length > 0 && element.closest('[inert], [aria-hidden=true]') === null;
 const isFree = (element: Element) => isThere(element) && !element.matches(':disabled');
+const front = () => [...document.querySelectorAll('main')].findLast(isThere);
 const isPage = ({ layer }: Stay) => layer.matches('main');
 const isOpen = (stay: Stay) => isThere(stay.layer) && (!isPage(stay) || stay.page === page.id);
 
@@ -49,7 +50,7 @@ function before(): HTMLElement | undefined {
   const stay = stays.findLast(isOpen);
   const mayWrite = hasKeys || (lost !== null && !isPage(lost));
   if (stay !== undefined && isFree(stay.element) && (mayWrite || !stay.element.matches(FIELDS))) return stay.element;
-  return stay?.layer ?? [...document.querySelectorAll('main')].findLast(isThere);
+  return stay?.layer ?? front();
 }
 
 function next(): HTMLElement | undefined {
@@ -126,10 +127,17 @@ function setKeys(has: boolean): void {
   document.documentElement.toggleAttribute('data-by-key', has);
 }
 
+/** A session gets its title while one is in it. */
+function nameFront(): void {
+  const main = front();
+  if (main?.ariaLabel) main.ariaLabel = page.name;
+}
+
 /** Says which page is in front: as the browser's title, and with the focus when it opens. */
 export function tellPage(id: string, name: string): void {
   document.title = `${name} · ${app}`;
   const isAnother = id !== page.id;
   Object.assign(page, { id, name });
   if (isAnother) settleSoon();
+  else nameFront();
 }
