@@ -11,6 +11,20 @@ export interface AppDeepLink {
   readonly href: string;
 }
 
+/** What a link asks of an app's page, for the very package that declares it. A handler gets it like this on the desktop, too. */
+export interface AppLinkDelivery {
+  readonly version: 1;
+  readonly id: string;
+  readonly appId: string;
+  readonly action: string;
+  readonly params: AppDeepLink['params'];
+  readonly href: string;
+  readonly createdAt: number;
+  readonly expiresAt: number;
+  readonly packageVersion: string;
+  readonly packageHash: string | null;
+}
+
 const MAX_LINK = 16_384;
 const MAX_PARAMS = 64;
 

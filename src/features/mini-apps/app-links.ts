@@ -1,26 +1,12 @@
 // Links to mini apps. One opens its app; what it asks of the app waits for the app's page, 60 s at most.
 import { tellUser } from '../../../lib/coded-error';
 import { lastingRead } from '../../../lib/lasting-read';
-import { type AppDeepLink, parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
+import { type AppDeepLink, type AppLinkDelivery, parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { readAppLinkContract, resolveAppDeepLink } from '../../../shared/app-links/app-link-contract';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { installedPluginMetadata } from './model/package-record';
-
-/** What a link asks of an app's page, for the very package that declares it. */
-interface AppLinkDelivery {
-  readonly version: 1;
-  readonly id: string;
-  readonly appId: string;
-  readonly action: string;
-  readonly params: AppDeepLink['params'];
-  readonly href: string;
-  readonly createdAt: number;
-  readonly expiresAt: number;
-  readonly packageVersion: string;
-  readonly packageHash: string | null;
-}
 
 type OpenedLink =
   | { readonly ok: true; readonly status: 'queued' | 'open_requested'; readonly deliveryId: string | null; readonly fallback?: string }

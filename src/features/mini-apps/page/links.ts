@@ -1,33 +1,19 @@
 // Links that open something in this app: the phone keeps them until the page has claimed them, and each goes to the handler that the
 // app has for its action. Of links to a view only the newest counts.
 import { fieldsOf, isName, isNumber, isText, listOf, textOr } from '../../../../lib/json';
-import { type AppDeepLink, buildAppDeepLink, parseAppDeepLink } from '../../../../shared/app-links/app-deep-link';
+import { type AppDeepLink, type AppLinkDelivery, buildAppDeepLink, parseAppDeepLink } from '../../../../shared/app-links/app-deep-link';
 import { type AppLinkAction, resolveAppDeepLink } from '../../../../shared/app-links/app-link-contract';
 import { emit } from './emit';
 import { facts, pluginId } from './facts';
 import { highlight } from './highlight';
 import { ask, failureOf, type BridgeReply } from './line';
 
-/** As a handler gets it, here and on the desktop. */
-interface Delivery {
-  readonly version: 1;
-  readonly id: string;
-  readonly appId: string;
-  readonly action: string;
-  readonly params: AppDeepLink['params'];
-  readonly href: string;
-  readonly createdAt: number;
-  readonly expiresAt: number;
-  readonly packageVersion: string;
-  readonly packageHash: string | null;
-}
-
 interface Context {
   readonly signal: AbortSignal;
   /** Nothing newer has taken its place. */
   readonly isCurrent: () => boolean;
 }
-type Handler = (delivery: Delivery, context: Context) => unknown;
+type Handler = (delivery: AppLinkDelivery, context: Context) => unknown;
 
 interface Outcome {
   readonly id: string;
@@ -47,7 +33,7 @@ const { contract, packageVersion, packageHash } = facts.__ORVO_APP_LINKS__;
 const isOpenToOthers = contract.errors.length === 0 && contract.actions.length > 0;
 
 const handlers = new Map<string, Handler>();
-const queue = new Map<string, Delivery>();
+const queue = new Map<string, AppLinkDelivery>();
 /** Links of this page to its own app: nobody else knows of them. */
 const ownLinks = new Set<string>();
 /** False when it has gone already. */
@@ -62,7 +48,7 @@ let newestView = '';
 let view = new AbortController();
 let lastOwn = 0;
 
-function report({ id, action }: Delivery, status: string, error?: unknown): void {
+function report({ id, action }: AppLinkDelivery, status: string, error?: unknown): void {
   const why =
     error === undefined ? {} : { error: (error instanceof Error ? error.message : textOr(error, 'unknown')).slice(0, LONGEST_ERROR) };
   const outcome = { id, action, status, at: Date.now(), ...why };
@@ -90,7 +76,7 @@ function prune(): void {
   });
 }
 
-async function run(delivery: Delivery, handler: Handler): Promise<void> {
+async function run(delivery: AppLinkDelivery, handler: Handler): Promise<void> {
   const { id, action, params } = delivery;
   const isView = action === 'view';
   const own = new AbortController();
@@ -226,7 +212,7 @@ function onIntent(action: string, handler: unknown): () => void {
 
 function registerViews(views: object): () => void {
   const own = new Map(Object.entries(views) as [string, unknown][]);
-  return onIntent('view', ({ params }: Delivery, context: Context) => {
+  return onIntent('view', ({ params }: AppLinkDelivery, context: Context) => {
     const show = own.get(textOr(params['page'], ''));
     if (typeof show !== 'function') throw new Error('view_handler_missing');
     return (show as (params: AppDeepLink['params'], context: Context) => unknown)(params, context);
