@@ -24,9 +24,9 @@ export function useWriting(conversation: string, shown: unknown, hasArrived: (at
   }, [writing, shown]);
   useEffect(() => {
     const leave = () => void writing.flush();
-    const stop = appState.subscribe(leave);
+    const stops = [appState.subscribe(leave), writing.follow()];
     return () => {
-      stop();
+      for (const stop of stops) stop();
       leave();
     };
   }, [writing]);

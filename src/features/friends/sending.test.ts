@@ -141,6 +141,21 @@ it.each([
   expect(writing.store.getState().text).toBe(left);
 });
 
+it('has what was written or sent in another page of the app', async () => {
+  const { drafts } = createMemoryRuntime().deps;
+  const open = () => createWriting({ drafts, owner: 'me', key: 'person:7' });
+  const [here, there] = [open(), open()];
+  const textOf = ({ store }: typeof here) => store.getState().text;
+  here.write('你好');
+  await here.flush();
+  there.follow();
+  await expect.poll(() => textOf(there)).toBe('你好');
+  await there.send(() => Promise.resolve());
+  await there.flush();
+  here.follow();
+  await expect.poll(() => textOf(here)).toBe('');
+});
+
 it('shows what was sent at once, and once, also when it had been read after a try without an answer', () => {
   const letters = { rows: conversationRows([{ seq: 4, direction: 'out', text: '好' }]), through: 0, computers: [] };
   const idsAfter = (text: string, reply: unknown) => withSentLetter(letters, text, reply, 9).rows.map(({ id }) => id);

@@ -15,7 +15,7 @@ interface WritingState {
 export type Writing = ReturnType<typeof createWriting>;
 
 interface WritingOptions {
-  readonly drafts: Pick<Drafts, 'loadComposerDraft' | 'openAutosave'>;
+  readonly drafts: Pick<Drafts, 'loadComposerDraft' | 'openAutosave' | 'subscribeComposerDraft'>;
   /** Under whom, and under which name, it is kept. */
   readonly owner: string;
   readonly key: string;
@@ -52,6 +52,17 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
     set(change);
     void save();
   };
+  const loaded = load().catch(() => undefined);
+  const catchUp = async () => {
+    await loaded;
+    await autosave.flush();
+    const { text } = state();
+    const draft = await drafts.loadComposerDraft(owner, key);
+    if (state().isSending || state().text !== text) return;
+    const { targets, last: kept } = fieldsOf(draft?.beside);
+    last = isAttempt(kept) ? kept : null;
+    set({ text: draft?.text ?? '', targets: listOf(targets).filter(isText) });
+  };
   /** What was typed meanwhile stays, in front of it or behind it. */
   const withoutSent = () => {
     const { text } = state();
@@ -78,8 +89,14 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
   return {
     store,
     lastTry,
-    loaded: load().catch(() => undefined),
+    loaded,
     flush,
+    /** While it is shown: what another page of the app writes or sends here stands here, too. The result ends that. */
+    follow(): () => void {
+      const look = () => void catchUp().catch(() => undefined);
+      look();
+      return drafts.subscribeComposerDraft(owner, key, look);
+    },
     write(text: string) {
       edit({ text });
     },
