@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
 import { troubles } from '../../sandbox/wire/troubles';
 import { createWorld } from '../../sandbox/world';
-import { isHealthy } from '../../src/features/control-plane/connection/model/healthy-road';
+import { isHealthy } from '../../src/features/control-plane/connection/model/how-connected';
 import { createDice } from '../dice';
 import { startPhone } from '../whole-phone';
 

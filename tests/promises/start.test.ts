@@ -1,7 +1,7 @@
 // An app may begin behind others, its network may be told late, and what it has saved may be slow to come: in any order.
 import { expect, it } from 'vitest';
 import { createSeededRandom } from '../../lib/random';
-import { isHealthy } from '../../src/features/control-plane/connection/model/healthy-road';
+import { isHealthy } from '../../src/features/control-plane/connection/model/how-connected';
 import { createStorageProcess, type StorageProcess } from '../../src/platform/storage-faults';
 import { connectedPhone, startPhone } from '../whole-phone';
 

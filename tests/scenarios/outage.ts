@@ -3,7 +3,7 @@ import { setMaxListeners } from 'node:events';
 import { HOUR, MINUTE } from '../../lib/clock';
 import { createSeededRandom } from '../../lib/random';
 import type { Generation } from '../../sandbox/cloud/computers';
-import { isHealthy } from '../../src/features/control-plane/connection/model/healthy-road';
+import { isHealthy } from '../../src/features/control-plane/connection/model/how-connected';
 import { moveIn, type Household } from './prompts/household';
 import type { Scenario, Stage } from './scenario';
 

@@ -1,5 +1,5 @@
 import { useEffect, type ReactNode } from 'react';
-import { isHealthy } from '../../features/control-plane/connection/model/healthy-road';
+import { isHealthy } from '../../features/control-plane/connection/model/how-connected';
 import { ToolGroupStyleInForce } from '../conversation-rows/tools/use-tool-group-style';
 import { useOrvoStore } from '../shell/app-core';
 

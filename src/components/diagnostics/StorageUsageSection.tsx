@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { fieldsOf, isNumber } from '../../../lib/json';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
 import { useOrvoStore, useCore } from '../shell/app-core';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import type { TrafficRecording } from '../../features/control-plane/diagnostics/model/traffic-recording';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';

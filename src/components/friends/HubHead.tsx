@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, useWindowDimensions, View } from 'react-native';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { usePageName } from '../shell/place/use-page-name';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import { clock } from '../../platform/clock';
 import { useOrvoStore } from '../shell/app-core';
 

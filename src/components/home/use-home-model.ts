@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { isHealthy } from '../../features/control-plane/connection/model/healthy-road';
+import { isHealthy } from '../../features/control-plane/connection/model/how-connected';
 import { useBeat } from '../page-work/use-beat';
 import { useOrvoStore } from '../shell/app-core';
 import type { HomeState } from './home-state';

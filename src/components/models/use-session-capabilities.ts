@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { fieldsOf } from '../../../lib/json';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
+import { canStartAutomaticRead } from '../../features/control-plane/connection/model/how-connected';
 import { parseSessionModelRef } from '../../features/control-plane/sessions/model/state/listed-metadata';
 import { useOrvoStore } from '../shell/app-core';
 import { modelTexts as texts } from './texts';

@@ -1,4 +1,4 @@
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import { useOrvoStore } from '../shell/app-core';
 import { useForeground } from '../shell/use-foreground';
 import { useLasting } from './use-lasting';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { isRefusal } from '../../../lib/write-or-find';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import { clock } from '../../platform/clock';
 import { useRead } from '../page-work/use-read';
 import { useOrvoStore, useCore } from '../shell/app-core';

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../features/control-plane/connection/model/how-connected';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { lastConversation } from '../../features/control-plane/sessions/model/state/conversation';
 import { clock } from '../../platform/clock';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
-import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
+import { canStartAutomaticRead } from '../../features/control-plane/connection/model/how-connected';
 import { failureSentence } from '../../features/control-plane/core/failure-text';
 import { makeStyles } from '../../theme/make-styles';
 import { useReach } from '../page-work/use-reach';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { abortError } from '../../../lib/coded-error';
-import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
+import { canStartAutomaticRead } from '../../features/control-plane/connection/model/how-connected';
 import { BellButton } from '../home/BellButton';
 import { homeTexts } from '../home/texts';
 import { useRead } from '../page-work/use-read';

@@ -11,7 +11,7 @@ import { createSerialQueue } from '../../../lib/serial-queue';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareResultCard } from '../../../shared/friends/share-card';
 import { startOwnerJob, type OwnerJob } from '../control-plane/account/owner-job';
-import { isInReach } from '../control-plane/connection/model/is-in-reach';
+import { isInReach } from '../control-plane/connection/model/how-connected';
 import { deviceChoiceOwner } from '../control-plane/core/owner-keys';
 import { identityOf } from '../control-plane/core/snapshot-owner';
 import type { Core } from '../control-plane/runtime/core';

@@ -1,6 +1,6 @@
 // Runs in a page: the app's core connects through the cloud, and the same requests are made by hand.
 import { createManualClock } from '../../../lib/manual-clock';
-import { isHealthy } from '../../../src/features/control-plane/connection/model/healthy-road';
+import { isHealthy } from '../../../src/features/control-plane/connection/model/how-connected';
 import { createDefaultRuntimeHost } from '../../../src/features/control-plane/runtime/host';
 import type { AppConfig } from '../../../src/platform/app-config/port';
 import { clock as realClock } from '../../../src/platform/clock';

@@ -1,4 +1,4 @@
-import { isInReach } from '../../../features/control-plane/connection/model/is-in-reach';
+import { isInReach } from '../../../features/control-plane/connection/model/how-connected';
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { usePress } from '../../page-work/use-press';
 import { useCore } from '../../shell/app-core';

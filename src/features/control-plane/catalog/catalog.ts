@@ -11,7 +11,7 @@ import { createSingleFlight, type SingleFlight } from '../../../../lib/single-fl
 import { requireCommitted } from '../../../../lib/transition';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { MobileCatalogDisplay } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import { isInReach } from '../connection/model/is-in-reach';
+import { isInReach } from '../connection/model/how-connected';
 import type { AgentCatalog } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

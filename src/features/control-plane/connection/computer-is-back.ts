@@ -5,7 +5,7 @@ import { lookPause } from '../core/look-pause';
 import { persistedRuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { isHealthy } from './model/healthy-road';
+import { isHealthy } from './model/how-connected';
 
 export function watchForComputer({ calls, canRecover, clock, read, subscribe }: Core, ask: Ask<'link', 'recovery'>): void {
   const { link } = ask;

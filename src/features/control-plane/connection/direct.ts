@@ -13,7 +13,7 @@ import type { ConnectionData, RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { MAX_ATTEMPTS } from './model/episode';
-import { isHealthy } from './model/healthy-road';
+import { isHealthy } from './model/how-connected';
 import { resolveTransportCapabilities } from './model/transport-capabilities';
 import { untilState } from './until-state';
 

@@ -4,7 +4,7 @@ import { RecoveryReason } from '../core/recovery-reason';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { isInReach } from './model/is-in-reach';
+import { isInReach } from './model/how-connected';
 import { nearbyCandidate } from './nearby-candidate';
 import { untilState } from './until-state';
 

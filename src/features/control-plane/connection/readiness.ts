@@ -2,7 +2,7 @@
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { evaluateReadiness, type ReadinessRecord, type ReadinessLayers } from './model/evaluate-readiness';
-import { isHealthy } from './model/healthy-road';
+import { isHealthy } from './model/how-connected';
 
 /** The last attempt to connect. Wall time; 0 for what has not come yet. */
 export interface AttemptTimes {

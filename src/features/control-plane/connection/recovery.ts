@@ -19,7 +19,7 @@ import { createLookAgain } from './look-again';
 import { createLostLine, type LineEnd } from './lost-line';
 import { comesInBursts, endsAttempt, mannerOf, supersedes } from './model/attempt-plan';
 import { beginEpisode, hasFewTriesLeft, heal } from './model/episode';
-import { isHealthy } from './model/healthy-road';
+import { isHealthy } from './model/how-connected';
 import { RecoveryCoordinator } from './recovery-coordinator';
 import { createRoadChanges } from './roads/change-road';
 import { createAttempts } from './run-attempt';

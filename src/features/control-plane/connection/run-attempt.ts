@@ -11,7 +11,7 @@ import type { Ask } from '../runtime/services';
 import type { LookAgain } from './look-again';
 import { planAttempt } from './model/attempt-plan';
 import { countAttempt, countFailure } from './model/episode';
-import { isHealthy } from './model/healthy-road';
+import { isHealthy } from './model/how-connected';
 import type { RecoveryAttempt } from './recovery-coordinator';
 import type { RoadChanges } from './roads/change-road';
 import type { Outcome } from './roads/roads';

@@ -1,7 +1,7 @@
 // How a prompt shows while it is on its way: as a bubble in its session, and in the session's row of the list.
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { type Command, requireCommitted } from '../../../../lib/transition';
-import { isInReach } from '../connection/model/is-in-reach';
+import { isInReach } from '../connection/model/how-connected';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
 import { newestPages } from '../sessions/model/projection/newest-pages';

@@ -2,7 +2,7 @@
 //
 //   without a session ──▶ it has never left the phone: it is back where it was written
 //   in a session      ──▶ the newest shows again, and the computer is asked after each of them until it says
-import { isHealthy } from '../connection/model/healthy-road';
+import { isHealthy } from '../connection/model/how-connected';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

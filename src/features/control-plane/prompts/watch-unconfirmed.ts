@@ -1,5 +1,5 @@
 // Asks after every prompt whose fate is unknown: once for each stretch of good connection, as soon as it begins.
-import { isHealthy } from '../connection/model/healthy-road';
+import { isHealthy } from '../connection/model/how-connected';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';

@@ -8,7 +8,7 @@ import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queu
 import { createSingleFlight } from '../../../../lib/single-flight';
 import type { WorkBatch } from '../../../../shared/agent-contract/work-batch';
 import { homeWorkspace } from '../catalog/model/home-default';
-import { isInReach } from '../connection/model/is-in-reach';
+import { isInReach } from '../connection/model/how-connected';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

@@ -3,7 +3,7 @@
 import { fieldsOf, present } from '../../../../lib/json';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
-import { isInReach } from '../connection/model/is-in-reach';
+import { isInReach } from '../connection/model/how-connected';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';

@@ -2,7 +2,7 @@
 import { fieldsOf, isName, present } from '../../../../lib/json';
 import { entryOf } from '../../../../lib/records';
 import { createSingleFlight } from '../../../../lib/single-flight';
-import { isInReach } from '../connection/model/is-in-reach';
+import { isInReach } from '../connection/model/how-connected';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

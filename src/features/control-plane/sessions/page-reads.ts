@@ -8,7 +8,7 @@ import { requireCommitted } from '../../../../lib/transition';
 import { isRefusal } from '../../../../lib/write-or-find';
 import type { ReadingCalls } from '../clients/computer';
 import { patiently } from '../clients/model/patiently';
-import { isInReach } from '../connection/model/is-in-reach';
+import { isInReach } from '../connection/model/how-connected';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { takeAsked } from './model/list-plan';

@@ -1,7 +1,7 @@
 // How an attempt to connect goes about it. The reason decides; whoever asks for a connection says nothing else.
 import { RecoveryReason } from '../../core/recovery-reason';
 import type { RuntimeData } from '../../core/state';
-import { isHealthy } from './healthy-road';
+import { isHealthy } from './how-connected';
 
 /**
  * asked: by the user, who sees that it is tried.

@@ -6,7 +6,7 @@ import { RecoveryReason } from '../../core/recovery-reason';
 import type { PreparedStandbyStream } from '../../realtime/stream';
 import type { Core } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
-import { isHealthy } from '../model/healthy-road';
+import { isHealthy } from '../model/how-connected';
 import type { ChannelRoad, Road } from '../model/judge-road';
 import type { Attempt } from './attempt';
 import { createChannelChanges } from './change-channel';

@@ -3,7 +3,7 @@ import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../../lib/request-budget';
 import type { WebRtcTransport } from '../../peers/web-rtc-transport';
 import type { Core } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
-import { isHealthy } from '../model/healthy-road';
+import { isHealthy } from '../model/how-connected';
 import type { LanRoad } from '../model/judge-road';
 import { untilState } from '../until-state';
 import type { ChannelInUse } from './channel-in-use';

@@ -7,7 +7,7 @@ import { RecoveryReason } from '../../core/recovery-reason';
 import { identityOf } from '../../core/snapshot-owner';
 import type { Core } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
-import { isHealthy } from '../model/healthy-road';
+import { isHealthy } from '../model/how-connected';
 import { judgeRoad, rankOf, type Road } from '../model/judge-road';
 import { createAdoptRoad } from './adopt-road';
 import type { Attempt } from './attempt';

@@ -1,0 +1,16 @@
+// How well the phone is connected to its computer, from the least to the most.
+import type { RuntimeData } from '../../core/state';
+
+type Path = Pick<RuntimeData, 'connectionState' | 'realtimeHealth' | 'realtimeSyncStatus'>;
+
+/** A call to the computer goes out now, instead of waiting for a road. */
+export const isInReach = ({ accessToken, connectionState }: Pick<RuntimeData, 'accessToken' | 'connectionState'>): boolean =>
+  accessToken !== null && connectionState === 'connected';
+
+/** Events arrive, too, and the computer has time for questions that nobody waits for. */
+export const canStartAutomaticRead = ({ connectionState, realtimeHealth, realtimeSyncStatus }: Path): boolean =>
+  connectionState === 'connected' && realtimeHealth === 'live' && (realtimeSyncStatus === 'ready' || realtimeSyncStatus === 'idle');
+
+/** And the app is in step. */
+export const isHealthy = ({ connectionState, realtimeHealth, realtimeSyncStatus }: Path): boolean =>
+  connectionState === 'connected' && realtimeHealth === 'live' && realtimeSyncStatus === 'ready';
