@@ -32,8 +32,8 @@ export class UserError extends Error {
 export const tellUser = (text: string, options?: ErrorOptions & { readonly code?: string }): UserError => new UserError(text, options);
 
 /** A cancellation: callers drop their work silently and show nothing. */
-export function abortError(code: string, options?: ErrorOptions): CodedError {
-  const error = new CodedError(code, options);
+export function abortError(code: string): CodedError {
+  const error = new CodedError(code);
   error.name = 'AbortError';
   return error;
 }

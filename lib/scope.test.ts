@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createScope } from './scope';
 
 it('releases newest first, runs every step and gathers the failures', () => {
-  const scope = createScope('release_failed');
+  const scope = createScope();
   const steps: string[] = [];
   scope.own(() => steps.push('first'));
   scope.own(() => {
@@ -13,7 +13,7 @@ it('releases newest first, runs every step and gathers the failures', () => {
   early();
   const release = scope.detach();
   scope.own(() => steps.push('after the end'));
-  expect(release).toThrow(expect.objectContaining({ message: 'release_failed', errors: [new Error('broken')] }));
+  expect(release).toThrow(expect.objectContaining({ message: 'scope_release_failed', errors: [new Error('broken')] }));
   expect(steps).toEqual(['early', 'after the end', 'first']);
   expect(scope.size).toBe(0);
 });

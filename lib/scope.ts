@@ -11,8 +11,8 @@ interface Scope {
   readonly size: number;
 }
 
-/** Failures of a release are gathered into one aggregate error whose message is `failure`. */
-export function createScope(failure = 'scope_release_failed'): Scope {
+/** Failures of a release are gathered into one aggregate error. */
+export function createScope(): Scope {
   const held = new Set<() => void>();
   let ended = false;
 
@@ -28,7 +28,7 @@ export function createScope(failure = 'scope_release_failed'): Scope {
     detach() {
       ended = true;
       return () => {
-        runAll([...held].reverse(), failure);
+        runAll([...held].reverse(), 'scope_release_failed');
       };
     },
     close() {

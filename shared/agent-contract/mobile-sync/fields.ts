@@ -78,6 +78,6 @@ export function token(value: unknown): string {
   return text(value, 512);
 }
 
-export function ids(value: unknown, limit?: number): readonly string[] {
-  return distinct(list(value, id, limit), (entry) => entry);
+export function ids(value: unknown): readonly string[] {
+  return distinct(list(value, id), (entry) => entry);
 }

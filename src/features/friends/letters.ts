@@ -15,7 +15,7 @@ interface Letters {
   bridgeCommand(operation: FriendOperation, params?: JsonRecord, directOnly?: boolean): Promise<unknown>;
 }
 
-export function createLetters(_core: Core, ask: Ask<'computer' | 'accountCalls' | 'friends'>): Letters {
+export function createLetters(_core: Core, ask: Ask<'computer'>): Letters {
   const askBridge: AskBridge = async (path, body, directOnly) => {
     const send = (to = path) => ask.computer.sealed((calls, accountId) => calls.callFriendsBridge(to, accountId, body, directOnly));
     try {

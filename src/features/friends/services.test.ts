@@ -83,7 +83,7 @@ it('asks the computer once more when the sign-in had run out, and says why it re
   };
   const computer = { sealed: (question: (...args: readonly unknown[]) => unknown) => question(calls, '7') } as unknown as Computer;
   const { core } = openCore({});
-  const letters = createLetters(core, { computer, accountCalls: undefined, friends: undefined, later: {} } as never);
+  const letters = createLetters(core, { computer, later: {} });
   expect(await letters.bridgeCommand('messages.list')).toBeNull();
   expect(asked).toEqual(['command', 'chat/me', 'command']);
   await expect(letters.askBridge('chat/prepare')).rejects.toThrow('friend_unavailable');

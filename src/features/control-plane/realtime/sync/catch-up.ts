@@ -36,10 +36,7 @@ const START_LIMIT_MS = 30_000;
 
 export function createCatchUp(
   core: Core,
-  ask: Ask<
-    'link' | 'bootstrap' | 'ledger' | 'stream' | 'sync' | 'conversations' | 'checkpoints',
-    'conversations' | 'recovery' | 'readiness'
-  >,
+  ask: Ask<'link' | 'bootstrap' | 'ledger' | 'stream' | 'sync' | 'conversations' | 'checkpoints', 'conversations' | 'recovery'>,
 ): CatchUp {
   const { clock, domains, log, read, reading, resources, submit } = core;
   const reach = createReachComputer(core, ask);
