@@ -196,7 +196,7 @@ it('asks a service that is down once a visit', async () => {
     if (request.url().includes('/api/v1/user/friends?')) asked++;
   });
   await page.getByRole('tab', { name: '好友', exact: true }).click();
-  await page.getByText('暂时无法同步，显示上次结果').waitFor();
+  await page.getByText('操作未完成，请重试').waitFor();
   await page.waitForTimeout(500);
   expect(asked).toBe(1);
   end();
