@@ -1,10 +1,11 @@
 /** Whoever waits longer for a picture has gone on without it. */
 const MOST_MS = 60_000;
-const MOST_BYTES = 32 * 1024 * 1024;
+const MOST_BYTES = 8 * 1024 * 1024;
 
 /**
- * The file that an `<img>` with this address would draw, for a look at it before that. Only a host that allows it lets a page read what
- * it has: of all others this fails. As with an `<img>`, the browser keeps what may be kept, unless it was asked for in somebody's name. Null for more than anybody would want to look at.
+ * The file that an `<img>` with this address would draw, for a look at it before that; null for one that is longer than any that was made
+ * to stand beside a name. Only a host that allows it lets a page read what it has: of all others this fails. As with an `<img>`, the
+ * browser keeps what may be kept, unless it was asked for in somebody's name.
  */
 export async function fetchPicture(address: string, authorization: string | undefined): Promise<Blob | null> {
   const { ok, headers, body } = await fetch(address, {

@@ -58,12 +58,18 @@ async function drawableOf(file: Blob): Promise<Blob | null> {
   return safeAskSvg(drawing) && isQuickSvg(drawing) ? new Blob([drawing], { type: 'image/svg+xml' }) : null;
 }
 
-const endless: Found = { address: '', points: Infinity, bytes: 0 };
+/** Stands for a file that is not worth another look. */
+const refused: Found = { address: '', points: Infinity, bytes: 0 };
 
 async function read(uri: string, authorization: string | undefined): Promise<Found> {
   const file = await fetchPicture(uri, authorization);
   const drawable = file && (await drawableOf(file));
-  return drawable ? measure(URL.createObjectURL(drawable), drawable.size) : endless;
+  if (drawable === null) return refused;
+  const address = URL.createObjectURL(drawable);
+  return measure(address, drawable.size).catch(() => {
+    URL.revokeObjectURL(address);
+    return refused;
+  });
 }
 
 async function findOnce(key: string, uri: string, authorization: string | undefined): Promise<Found> {
