@@ -20,12 +20,14 @@ interface ConversationToolsProps {
   readonly model: string | undefined;
   readonly extras: SessionExtras;
   readonly usage: UsageLine | null;
+  /** Orvo works: the first answer brings the ring. */
+  readonly isBusy: boolean;
   readonly onOpen: (what: BehindTools) => void;
   readonly onLayout: (event: LayoutChangeEvent) => void;
 }
 
-/** The model, and what the session has to show for itself. Signs join from the right end, where the ring's place is kept. */
-export function ConversationTools({ model, extras, usage, onOpen, onLayout }: ConversationToolsProps) {
+/** The model, and what the session has to show for itself. Signs join from the right end, where a place is kept for the ring. */
+export function ConversationTools({ model, extras, usage, isBusy, onOpen, onLayout }: ConversationToolsProps) {
   const styles = useStyles();
   const isRoomy = useIsRoomy();
   const { todos, subagents, changes } = extras;
@@ -50,7 +52,7 @@ export function ConversationTools({ model, extras, usage, onOpen, onLayout }: Co
           <Figure tone="danger">{`-${changes.deletions}`}</Figure>
         </Sign>
       )}
-      {signs.usage ? <CtxRing pct={usage?.ctxPercent ?? null} {...opens('usage')} /> : <View style={ringPlace} />}
+      {signs.usage ? <CtxRing pct={usage?.ctxPercent ?? null} {...opens('usage')} /> : isBusy && <View style={ringPlace} />}
     </>
   );
   return (

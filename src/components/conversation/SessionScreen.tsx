@@ -59,7 +59,13 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
       keyboard={{ open: keyboardOpen, height: keyboardBottom }}
       bar={<ConversationBar title={page.title} vcs={page.vcs} sync={page.sync} onBack={back} />}
       tools={
-        <SessionTools id={id} selection={page.selection} onStopSubagent={page.handlers.onStopSubagent} onFailure={page.asks.onFailure} />
+        <SessionTools
+          id={id}
+          selection={page.selection}
+          isBusy={page.isBusy}
+          onStopSubagent={page.handlers.onStopSubagent}
+          onFailure={page.asks.onFailure}
+        />
       }
       floating={<ToNewest shown={!isAtNewest} onPress={toNewest} />}
       dock={

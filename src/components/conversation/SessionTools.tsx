@@ -12,13 +12,14 @@ import { UsageDetailSheet } from './UsageDetailSheet';
 interface SessionToolsProps {
   readonly id: string;
   readonly selection: DraftSelection;
+  readonly isBusy: boolean;
   readonly onStopSubagent: StopSubagent | undefined;
   /** Hears why a choice did not become true. */
   readonly onFailure: (text: string) => void;
 }
 
 /** The tools above a session that is live, and what each of them opens. What a sign has opened goes with it. */
-export function SessionTools({ id, selection, onStopSubagent, onFailure }: SessionToolsProps) {
+export function SessionTools({ id, selection, isBusy, onStopSubagent, onFailure }: SessionToolsProps) {
   const extras = useOrvoStore((state) => state.activeSessionExtras);
   const usage = useOrvoStore((state) => state.activeUsageLine);
   const [bottom, setBottom] = useState(0);
@@ -33,6 +34,7 @@ export function SessionTools({ id, selection, onStopSubagent, onFailure }: Sessi
         model={selection.model?.modelId}
         extras={extras}
         usage={usage}
+        isBusy={isBusy}
         onOpen={(what) => {
           Keyboard.dismiss();
           setOpened(what);

@@ -6,6 +6,7 @@ import { StatusModal } from '../status/StatusModal';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { usePageWidth } from '../ui/use-page-width';
 import { conversationTexts, usageTexts as texts } from './texts';
 import { buildUsageDetailRows } from './usage';
 import { useSpeedBadge, type SpeedOf } from './use-speed-badge';
@@ -24,6 +25,7 @@ export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailShe
   useOpenModal('usage-detail');
   const speedBadge = useSpeedBadge(speedOf);
   const { width } = useWindowDimensions();
+  const besidePage = (width - usePageWidth()) / 2;
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <View style={styles.window}>
@@ -33,7 +35,7 @@ export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailShe
           aria-modal
           aria-label={texts.title}
           tabIndex={-1}
-          style={[styles.card, { top: top + GAP, minWidth: Math.min(WIDTH, width - 2 * MARGIN) }]}
+          style={[styles.card, { top: top + GAP, right: besidePage + MARGIN, minWidth: Math.min(WIDTH, width - 2 * MARGIN) }]}
         >
           <View style={styles.head}>
             <Text variant="label" role="heading" style={styles.title}>
@@ -67,7 +69,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   card: {
     outlineWidth: 0,
     position: 'absolute',
-    right: MARGIN,
     maxWidth: '92%',
     paddingHorizontal: 14,
     paddingTop: spacing.xs,

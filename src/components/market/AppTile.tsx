@@ -4,6 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { holdable } from '../ui/touch/holdable';
+import { usePageWidth } from '../ui/use-page-width';
 import { AppIcon } from './AppIcon';
 import { HOLD_MS } from './hold-time';
 import { NewsDot } from './NewsDot';
@@ -25,7 +26,8 @@ const LEAST_COLUMN = 88;
 
 export function AppTile({ app, icon, outdated, favorite, onPress, onHold }: AppTileProps) {
   const styles = useStyles();
-  const { width, fontScale } = useWindowDimensions();
+  const width = usePageWidth();
+  const { fontScale } = useWindowDimensions();
   const columns = Math.max(2, Math.floor(width / (LEAST_COLUMN * Math.max(1, Math.min(fontScale, 2) * 0.75))));
   const isPrivate = app.visibility === 'private';
   const toggle = () => {

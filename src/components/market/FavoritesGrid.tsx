@@ -13,6 +13,7 @@ import { useOrvoStore, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { usePageWidth } from '../ui/use-page-width';
 import { FavoriteFace, FavoriteTile, RemoveBadge } from './FavoriteTile';
 import { createGridDrag, type GridDrag, type Lifted, placeOfSlot } from './grid-drag';
 import { favoritesTexts as texts, marketTexts } from './texts';
@@ -60,7 +61,7 @@ const nameHeight = (fontScale: number) => 17 * Math.min(fontScale, 1.5);
 function Tiles({ ids, layout, known }: TilesProps) {
   const styles = useStyles();
   const showApp = useShowApp();
-  const window = useWindowDimensions();
+  const { fontScale } = useWindowDimensions();
   const arranging = useOrvoStore((state) => state.favEditing);
   const outdated = useOrvoStore((state) => state.outdatedApps);
   const icons = useOrvoStore((state) => state.appIcons);
@@ -68,11 +69,11 @@ function Tiles({ ids, layout, known }: TilesProps) {
   const moveFavorite = useOrvoStore((state) => state.moveFavorite);
   const setMobileFavorite = useOrvoStore((state) => state.setMobileFavorite);
 
-  const width = window.width - 2 * MARGIN;
+  const width = usePageWidth() - 2 * MARGIN;
   const columns = gridColumns(width);
   const bySlot = appsBySlot(ids, layout);
   const slots = slotCount(bySlot, columns);
-  const cellHeight = ICON + 6 + nameHeight(window.fontScale);
+  const cellHeight = ICON + 6 + nameHeight(fontScale);
   const shape = { width, columns, rowHeight: cellHeight + ROW_GAP, slots };
   const { drag, lifted } = useGridDrag(shape);
   // The page itself comes first, and a finger on it. The apps have their room from the start.

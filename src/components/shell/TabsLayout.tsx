@@ -23,7 +23,7 @@ export function TabsLayout() {
         backBehavior={isBottom ? 'firstRoute' : 'history'}
         tabBar={noBar}
         screenLayout={({ children }) => <Page>{children}</Page>}
-        screenOptions={{ headerShown: false, sceneStyle: { backgroundColor: colors.bgElevated } }}
+        screenOptions={{ headerShown: false, sceneStyle: { backgroundColor: colors.bgBase } }}
       >
         <Tabs.Screen name="index" options={{ title: shellTexts.tabs.home }} />
         <Tabs.Screen name="profile" options={{ title: shellTexts.tabs.profile }} />

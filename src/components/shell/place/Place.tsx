@@ -1,6 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import type { ReactNode } from 'react';
-import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { StyleSheet, type StyleProp, View, type ViewStyle } from 'react-native';
+import { MOST_PAGE_WIDTH } from '../../ui/use-page-width';
 import { outOfReach } from '../out-of-reach';
 import { IsInFront } from './use-page-name';
 
@@ -20,7 +21,9 @@ export function Place({ isInFront, style, children }: PlaceProps) {
 }
 
 export const Page = ({ children }: Pick<PlaceProps, 'children'>) => (
-  <Place isInFront={useIsFocused()} style={{ flex: 1 }}>
+  <Place isInFront={useIsFocused()} style={styles.page}>
     {children}
   </Place>
 );
+
+const styles = StyleSheet.create({ page: { flex: 1, width: '100%', maxWidth: MOST_PAGE_WIDTH, alignSelf: 'center' } });
