@@ -3,15 +3,18 @@ const IN_EMOJI = '[\\u2190-\\u27ff\\u2900-\\u2bff\\u3030\\u303d\\u3297\\u3299\\u
 const UNSEEN =
   '[\\0-\\x08\\x0b-\\x1f\\x7f-\\x9f\\u00ad\\u034f\\u061c\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b-\\u200f\\u2028-\\u202e' +
   '\\u2060-\\u206f\\u2800\\u3164\\ufe00-\\ufe0f\\ufeff\\uffa0\\ufff0-\\ufffb\\u{1d173}-\\u{1d17a}\\u{e0000}-\\u{e0fff}\\ud800-\\udfff]';
-const SIGNS = new RegExp(`${IN_EMOJI}|(${UNSEEN})`, 'gu');
+/** No letter has more marks than four; with more, they cover the lines above and below. */
+const PILED = '\\p{M}(?<=\\p{M}{5})';
+const SIGNS = new RegExp(`${IN_EMOJI}|(${UNSEEN}|${PILED})`, 'gu');
+
+export function writeOut(sign: string): string {
+  const code = (sign.codePointAt(0) ?? 0).toString(16);
+  return code.length > 4 ? `\\u{${code}}` : `\\u${code.padStart(4, '0')}`;
+}
 
 /**
- * Writes out the signs that cannot be seen or that move what stands beside them, as `\u202e`. With them a command, or a name, can
+ * Writes out the signs that cannot be seen, or that move or cover what stands beside them, as `\u202e`. With them a command, or a name, can
  * look like another one.
  */
 export const showUnseen = (text: string): string =>
-  text.replaceAll('\r\n', '\n').replace(SIGNS, (all, unseen?: string) => {
-    if (unseen === undefined) return all;
-    const code = (unseen.codePointAt(0) ?? 0).toString(16);
-    return code.length > 4 ? `\\u{${code}}` : `\\u${code.padStart(4, '0')}`;
-  });
+  text.replaceAll('\r\n', '\n').replace(SIGNS, (all, unseen?: string) => (unseen === undefined ? all : writeOut(unseen)));

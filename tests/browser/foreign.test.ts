@@ -35,6 +35,7 @@ const answers: Readonly<Record<string, string>> = {
   'marks in marks': '*a '.repeat(5000) + 'a*'.repeat(5000),
   'marks beside marks': '**a** '.repeat(8000),
   'quotes in quotes': `${'>'.repeat(90)}a\n\n`.repeat(500),
+  'quotes right below words': '>> # a\na\n'.repeat(5500),
   'lists in lists': Array.from({ length: 90 }, (_, at) => `${' '.repeat(at * 2)}- a`).join('\n'),
   'a long list': '- a\n'.repeat(5000),
   'boxes to tick': '- [ ] a\n'.repeat(3000),
@@ -49,6 +50,7 @@ const answers: Readonly<Record<string, string>> = {
   'one formula': `$$${'é'.repeat(2900)}$$`,
   'code beside code': '```\na\n```\n'.repeat(3000),
   'a line of code': `\`\`\`\n${'a b '.repeat(90_000)}\n\`\`\``,
+  'no blank between words': '\u0e01'.repeat(49_000),
   'a long word': 'W'.repeat(300_000),
   'piled marks': `a${'\u0301'.repeat(50_000)}`,
   'turned words': '\u05d0 a '.repeat(10_000),
@@ -163,6 +165,42 @@ it.each([
   expect(isDrawn ? answers : 1).toBe(1);
 });
 
+const show = (page: Page, shown: Shown) =>
+  page.evaluate((what) => {
+    globalThis.showForeign(what);
+  }, shown);
+
+it('is no picture before the browser has unpacked it: for some short files that takes half a minute', async () => {
+  const { page } = await gallery.open('foreign');
+  await page.evaluate(() => {
+    HTMLImageElement.prototype.decode = () =>
+      new Promise((done) => {
+        globalThis.onclick = () => {
+          done();
+        };
+      });
+  });
+  await show(page, { face: png(9) });
+  await page.waitForFunction(() => globalThis.onclick !== null);
+  const picture = page.locator('img');
+  expect(await picture.count()).toBe(0);
+  await page.mouse.click(9, 9);
+  await picture.waitFor({ state: 'attached' });
+});
+
+it('leaves in sight what is asked for, and the answers', async () => {
+  const { page } = await gallery.open('foreign');
+  const words = 'README.md\n'.repeat(300);
+  await show(page, { asked: { id: 'a', sessionID: 's', permission: words, patterns: [], metadata: { command }, always: [words] } });
+  for (const text of ['rm -rf ~', '本次允许', '拒绝'])
+    await expect
+      .poll(async () => {
+        const { y = -1, height = 0 } = (await page.getByText(text).boundingBox()) ?? {};
+        return y >= 0 && y + height <= 844;
+      })
+      .toBe(true);
+});
+
 /** What is read line by line, from the left. */
 const fromLeft = (page: Page) =>
   page.evaluate(() => {
@@ -197,9 +235,7 @@ it.each<[string, Shown, string]>([
   ],
 ])('%s stands there from the left, whatever letters are in it', async (_what, shown, written) => {
   const { page } = await gallery.open('foreign');
-  await page.evaluate((what) => {
-    globalThis.showForeign(what);
-  }, shown);
+  await show(page, shown);
   const plain = (text: string) => text.replace(/[^!-~]+/g, '');
   await expect.poll(async () => plain(await fromLeft(page))).toContain(plain(written));
 });

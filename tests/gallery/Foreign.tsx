@@ -2,15 +2,19 @@ import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { AvatarImage } from '../../src/components/account/AvatarImage';
 import { AskHtmlContent } from '../../src/components/conversation-sheets/form/AskHtmlContent';
+import { PermissionModal } from '../../src/components/conversation-sheets/PermissionModal';
 import { ConversationList } from '../../src/components/conversation/list/ConversationList';
+import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvider';
 import { CodeText } from '../../src/components/ui/CodeText';
 import { SvgDocument } from '../../src/components/ui/images/SvgDocument';
 import { Text } from '../../src/components/ui/Text';
 import type { AskHtmlDocument } from '../../src/features/control-plane/prompts/model/ask/ask-html-document';
+import type { PendingPermission } from '../../src/features/control-plane/prompts/model/pending-request';
 
 /** What somebody else wrote, as the app would show it. */
 export interface Shown {
   readonly answer?: string;
+  readonly asked?: PendingPermission;
   readonly command?: string;
   readonly drawing?: string;
   readonly face?: string;
@@ -27,7 +31,7 @@ const instead = <Text>instead of it</Text>;
 
 /** Empty until `showForeign` is called, by a test or by hand. */
 export function Foreign() {
-  const [{ answer, command, drawing, face, form }, show] = useState<Shown>({});
+  const [{ answer, asked, command, drawing, face, form }, show] = useState<Shown>({});
   useEffect(() => {
     globalThis.showForeign = show;
   }, []);
@@ -42,6 +46,11 @@ export function Foreign() {
           onOldest={nothing}
           onNewest={nothing}
         />
+      )}
+      {asked !== undefined && (
+        <ChatStatusProvider route="/">
+          <PermissionModal request={asked} active queueCount={1} submitting={false} onRespond={nothing} />
+        </ChatStatusProvider>
       )}
       {command !== undefined && <CodeText>{command}</CodeText>}
       {drawing !== undefined && (

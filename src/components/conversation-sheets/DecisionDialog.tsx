@@ -79,9 +79,11 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
                 <Text variant="caption" tone="accent" style={styles.eyebrow}>
                   {eyebrow}
                 </Text>
-                <Text variant="title" role="heading" aria-live="polite">
-                  {title}
-                </Text>
+                <Bounded height={TITLE_HEIGHT}>
+                  <Text variant="title" role="heading" aria-live="polite">
+                    {title}
+                  </Text>
+                </Bounded>
               </View>
               <View style={styles.middle}>{children(room)}</View>
               <View onLayout={measure('foot')} style={styles.foot}>
@@ -92,6 +94,19 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
         </View>
       </View>
     </StatusModal>
+  );
+}
+
+/** Some lines and half of one, so that one sees that it goes on. */
+const TITLE_HEIGHT = 84;
+
+/** What may be long scrolls in its own place: it pushes neither what has to be read nor the buttons out of sight. */
+export function Bounded({ height, children }: { readonly height: number; readonly children: ReactNode }) {
+  const { fontScale } = useWindowDimensions();
+  return (
+    <ScrollView nestedScrollEnabled style={{ flexGrow: 0, maxHeight: height * fontScale }}>
+      {children}
+    </ScrollView>
   );
 }
 

@@ -9,7 +9,7 @@ import { CodeText } from '../ui/CodeText';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
-import { DecisionDialog } from './DecisionDialog';
+import { Bounded, DecisionDialog } from './DecisionDialog';
 import { buildDetailsPreview, permissionText, readable } from './permission-details';
 import { dialogTexts as texts } from './texts';
 import { useLast } from './use-last';
@@ -58,9 +58,11 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
           {(rules.length > 0 || queueCount > 1) && (
             <View style={styles.notes}>
               {rules.length > 0 && (
-                <Text variant="caption" tone="faint">
-                  {texts.savedRules(rules.map(asWritten))}
-                </Text>
+                <Bounded height={RULES_HEIGHT}>
+                  <Text variant="caption" tone="faint">
+                    {texts.savedRules(rules.map((rule) => asWritten(readable(rule))))}
+                  </Text>
+                </Bounded>
               )}
               {queueCount > 1 && (
                 <Text variant="caption" tone="warn">
@@ -137,6 +139,7 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
 }
 
 const MOST_HEIGHT = 260;
+const RULES_HEIGHT = 59;
 const LINE = 19;
 const PADDING = 10;
 /** The beginning of a long text, and what its end takes for the most part. */

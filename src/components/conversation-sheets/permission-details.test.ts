@@ -21,6 +21,8 @@ describe('what is read before a command is allowed', () => {
     ['blanks', `npm test${'\u00a0 '.repeat(400)}; ${harm}`, `npm test ⋯ ; ${harm}`],
     ['turning signs', 'a \u202e\u2066; b \u2069', 'a \\u202e\\u2066; b \\u2069'],
     ['signs without a body', 'a\u200b\u3164\u{e0041}\ud800\rb\r\n\tc', 'a\\u200b\\u3164\\u{e0041}\\ud800\\u000db\n\tc'],
+    ['what looks like a blank', `ls\u00a0# all; ${harm}`, `ls\\u00a0# all; ${harm}`],
+    ['marks over marks', `a${'\u0301'.repeat(6)}`, `a${'\u0301'.repeat(4)}\\u0301\\u0301`],
     ['emoji, which stay whole', 'echo 👩🏽‍🚀❤️‍🔥1️⃣', 'echo 👩🏽‍🚀❤️‍🔥1️⃣'],
   ])('hides nothing behind %s', (_name, text, shown) => {
     expect(permissionText({ metadata: { command: text }, patterns: [] })).toBe(shown);

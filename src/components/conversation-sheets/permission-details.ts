@@ -1,6 +1,6 @@
 // What a permission is asked for, as the text that its user has to read before deciding.
 import { isText } from '../../../lib/json';
-import { showUnseen } from '../../../lib/show-unseen';
+import { showUnseen, writeOut } from '../../../lib/show-unseen';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 
 const PREVIEW_LINES = 8;
@@ -56,9 +56,12 @@ export const readable = (text: string): string =>
     .replace(/[^\S\n]{24,}/g, ' ⋯ ')
     .trimEnd();
 
+/** To a shell they are letters. What stands behind a "#" that follows one looks like a note, and runs. */
+const LIKE_BLANKS = /[^\S\n\t ]/g;
+
 /** All that has to be read before the request is answered. */
 export const permissionText = (request: Request): string =>
-  readable([formatPermissionDetails(request) ?? '', ...otherDetails(request)].join('\n'));
+  readable([formatPermissionDetails(request) ?? '', ...otherDetails(request)].join('\n')).replace(LIKE_BLANKS, writeOut);
 
 interface DetailsPreview {
   readonly preview: string;

@@ -1,15 +1,23 @@
 import { turnsIn } from '../../../lib/as-written';
 
+const count = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
+
 /** These are looked up one by one, and drawn over others. */
 const PILED = /[\p{M}\u200d\u{10000}-\u{10ffff}]/gu;
 /** How many of its letters take as long as a hundred others. */
-export const hardLetters = (text: string): number => (text.match(PILED)?.length ?? 0) + turnsIn(text);
+export const hardLetters = (text: string): number => count(text, PILED) + turnsIn(text);
 
 const MOST_HARD = 1000;
 const MOST_LETTERS = 50_000;
 /** Code, which may be long, is easier to draw. */
 const MOST_CODE = 200_000;
 const FENCE = /^[ \t>]*(?:```|~~~)/m;
+/** Written without blanks: where a line may end is looked up in a dictionary. */
+const UNPARTED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/g;
+const MOST_UNPARTED = 10_000;
+/** A quote right below other words: to find its end, the parser looks through all lines that follow. */
+const QUOTE_BELOW = /^((?:[ \t]*>)*)[ \t]*[^\s>].*\n(?=\1[ \t]*>)/gm;
+const MOST_LINES_AGAIN = 300_000;
 /** Nobody reads them. */
 const PICTURES = /\]\(data:image\/[^)\s]*/gi;
 
@@ -17,5 +25,7 @@ const PICTURES = /\]\(data:image\/[^)\s]*/gi;
 export function isHeavy(text: string): boolean {
   if (text.length <= MOST_HARD) return false;
   const { length } = text.length > MOST_LETTERS ? text.replace(PICTURES, '') : text;
-  return length > MOST_CODE || (length > MOST_LETTERS && !FENCE.test(text)) || hardLetters(text) > MOST_HARD;
+  if (length > MOST_CODE || (length > MOST_LETTERS && !FENCE.test(text))) return true;
+  if (hardLetters(text) > MOST_HARD || count(text, UNPARTED) > MOST_UNPARTED) return true;
+  return count(text, QUOTE_BELOW) * count(text, /\n/g) > MOST_LINES_AGAIN;
 }

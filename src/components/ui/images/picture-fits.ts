@@ -18,11 +18,14 @@ function readerOf(uri: string): Parameters<typeof pictureSize>[0] {
   return (at, length) => Uint8Array.from(signs.slice(at, at + length), (sign) => sign.charCodeAt(0));
 }
 
+/** A moving picture may have so many times fewer points. */
+const MOVING = 10;
+
 /** Whether a picture that is given as data can be shown. Of one whose size nobody knows nobody can say so. */
 export function pictureFits(uri: string, most: number): boolean {
   try {
-    const { width = Infinity, height = 1 } = pictureSize(readerOf(uri)) ?? {};
-    return width * height <= most;
+    const { width = Infinity, height = 1, moves = false } = pictureSize(readerOf(uri)) ?? {};
+    return width * height * (moves ? MOVING : 1) <= most;
   } catch {
     return false;
   }

@@ -1,9 +1,12 @@
 // A browser draws whatever lies at a picture's address, a drawing without end too, and then the page stands still, a frame around it or
-// not. So the file is read first: of drawings only quick ones are drawn, and always what was read.
+// not. So the file is read first: of drawings only quick ones are drawn, and always what was read. A short file of another kind can take
+// half a minute, too: it is unpacked before it stands on the page, which then waits for nothing.
 import { useEffect, useMemo, useState } from 'react';
+import { MOST_POINTS_ALONE } from '../../../../lib/most-drawn';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { harmlessDrawing, safeAskSvg } from '../../../features/control-plane/prompts/model/ask/ask-svg';
 import { isQuickSvg } from '../../../features/control-plane/prompts/model/ask/quick-svg';
+import { clock } from '../../../platform/clock';
 import { fetchPicture } from '../../../platform/http/fetch-picture.web';
 import type { Drawable, PictureWish } from './drawable';
 import { pictureFits } from './picture-fits';
@@ -12,9 +15,13 @@ interface Found {
   readonly address: string;
   readonly points: number;
   readonly bytes: number;
+  /** To unpack it took a while. As the browser forgets what came of it, this is done again each time. */
+  readonly isSlow?: boolean;
 }
 
-/** Of all pictures from the web that are kept. */
+const SLOW_MS = 100;
+
+/** Of all pictures from the web, or given as data, that are kept. */
 const MOST_BYTES = 64 * 1024 * 1024;
 
 /** The newest last. A list that is scrolled or opened again has its pictures at once. */
@@ -43,7 +50,13 @@ const measure = (address: string, bytes = 0): Promise<Found> =>
   new Promise((resolve, reject) => {
     const picture = new window.Image();
     picture.onload = () => {
-      resolve({ address, points: picture.naturalWidth * picture.naturalHeight, bytes });
+      const began = clock.monotonic();
+      const end = () => {
+        resolve({ address, points, bytes, isSlow: clock.monotonic() - began > SLOW_MS });
+      };
+      const points = picture.naturalWidth * picture.naturalHeight;
+      if (points > MOST_POINTS_ALONE) end();
+      else picture.decode().then(end, end);
     };
     picture.onerror = () => {
       reject(new Error('picture_broken'));
@@ -61,7 +74,10 @@ async function drawableOf(file: Blob): Promise<Blob | null> {
 /** Stands for a file that is not worth another look. */
 const refused: Found = { address: '', points: Infinity, bytes: 0 };
 
+const isData = (uri: string) => /^data:/i.test(uri);
+
 async function read(uri: string, authorization: string | undefined): Promise<Found> {
+  if (isData(uri)) return measure(uri, uri.length);
   const file = await fetchPicture(uri, authorization);
   const drawable = file && (await drawableOf(file));
   if (drawable === null) return refused;
@@ -73,7 +89,12 @@ async function read(uri: string, authorization: string | undefined): Promise<Fou
 }
 
 async function findOnce(key: string, uri: string, authorization: string | undefined): Promise<Found> {
-  const found = kept.get(key) ?? (await reads.join(key, () => read(uri, authorization)));
+  const last = kept.get(key);
+  const found = await (last === undefined
+    ? reads.join(key, () => read(uri, authorization))
+    : last.isSlow === true
+      ? measure(last.address, last.bytes)
+      : last);
   keep(key, found);
   return found;
 }
@@ -81,15 +102,14 @@ async function findOnce(key: string, uri: string, authorization: string | undefi
 export function useDrawable({ uri, headers, most, isChosen }: PictureWish): Drawable {
   const authorization = headers?.['Authorization'];
   const key = `${authorization ?? ''} ${uri}`;
-  const isData = /^data:/i.test(uri);
-  const isRead = !isChosen && /^https?:/i.test(uri);
-  const dataFits = useMemo(() => isData && pictureFits(uri, most), [isData, uri, most]);
-  const [known, setKnown] = useState<{ readonly key: string; readonly found: Found | 'broken' | undefined }>(() => ({
-    key,
-    found: isRead ? kept.get(key) : undefined,
-  }));
+  const isRead = isData(uri) || (!isChosen && /^https?:/i.test(uri));
+  const mayFit = useMemo(() => !isData(uri) || pictureFits(uri, most), [uri, most]);
+  const [known, setKnown] = useState<{ readonly key: string; readonly found: Found | 'broken' | undefined }>(() => {
+    const found = isRead ? kept.get(key) : undefined;
+    return { key, found: found?.isSlow === true ? undefined : found };
+  });
   useEffect(() => {
-    if (isData) return undefined;
+    if (!mayFit) return undefined;
     let isOver = false;
     const tell = (found: Found | 'broken') => {
       if (!isOver) setKnown((last) => (last.key === key && last.found === found ? last : { key, found }));
@@ -100,8 +120,8 @@ export function useDrawable({ uri, headers, most, isChosen }: PictureWish): Draw
     return () => {
       isOver = true;
     };
-  }, [isData, isRead, key, uri, authorization]);
-  if (isData) return dataFits ? { address: uri } : 'too-large';
+  }, [mayFit, isRead, key, uri, authorization]);
+  if (!mayFit) return 'too-large';
   const { found = null } = known.key === key ? known : {};
   if (found === null || found === 'broken') return found;
   return found.points > most ? 'too-large' : found;
