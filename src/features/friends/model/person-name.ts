@@ -7,7 +7,7 @@ const LONGEST = 80;
 const PILED_MARKS = /(\p{M}{4})\p{M}+/gu;
 
 /** What others have written, in one paragraph: empty lines in it could push the buttons beside it out of reach. */
-export const inOneParagraph = (text: string): string => showUnseen(text).replace(PILED_MARKS, '$1').replaceAll(/\s+/g, ' ').trim();
+export const inOneParagraph = (text: string): string => showUnseen(text.replace(PILED_MARKS, '$1')).replaceAll(/\s+/g, ' ').trim();
 
 /** The first name that says something. Others choose theirs: signs that hide or turn a text are written out, and none is long. */
 export const personName = (...names: readonly (string | undefined)[]): string =>
