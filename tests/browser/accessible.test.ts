@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { routes } from '../../src/components/shell/routes';
-import { button, here, inFocus, open, openAtHome, openHistory, signIn, tabTo } from './app';
+import { button, here, inFocus, open, openAtHome, openHistory, signIn, tabTo, untilNextTap } from './app';
 
 /** What a screen reader can only call by its kind. */
 const nameless = async (page: Page) =>
@@ -209,8 +209,7 @@ it('is used from the sign-in to a mini app by keyboard alone, also while Orvo wo
     await expect.poll(() => page.title()).toContain(place);
   };
   const goBackTo = async (control: string) => {
-    // Two in a row are taken for one.
-    await page.waitForTimeout(400);
+    await untilNextTap(page);
     await press('返回');
     await isAt(control);
   };

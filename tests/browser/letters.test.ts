@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { withPerson } from '../../sandbox/people/post';
 import { mara, xiaohe, zhou } from '../../sandbox/people/who';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
-import { askSandbox, button, here, open, openAtHome, openBrowser, signIn, untilKept } from './app';
+import { askSandbox, button, here, open, openAtHome, openBrowser, signIn, untilKept, untilNextTap } from './app';
 
 async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
   const page = await open();
@@ -50,8 +50,7 @@ it('is one conversation, whichever computer sleeps', async () => {
   await button(page, '重试连接').click();
   await line('.*，2 条未读$').click();
   for (const text of ['还没写完', '行，周末我送过去。', '一封信', '一张卡片']) await said(text).waitFor();
-  // So soon after the last time it would count as a double tap.
-  await page.waitForTimeout(400);
+  await untilNextTap(page);
   await button(page, '返回').click();
   await line('[^，]*，[^，]*$').click();
   await field(page).fill('给下次打开的');

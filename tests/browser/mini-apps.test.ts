@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, here, open, openAtHome, openHistory, openProfile, signIn, untilKept } from './app';
+import { askSandbox, button, here, open, openAtHome, openHistory, openProfile, signIn, untilKept, untilNextTap } from './app';
 
 const press = (name: string) => askSandbox('POST', `switches/${name}`);
 const isPage = (frame: Frame) => /^http:..[^/]+\/index\.html/.test(frame.url());
@@ -26,8 +26,7 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   const leave = async () => {
     await back.click();
     await page.getByRole('heading', { name: '回声' }).waitFor({ state: 'hidden' });
-    // Sooner it would be the second half of a double tap.
-    await page.waitForTimeout(400);
+    await untilNextTap(page);
     await back.click();
   };
 
@@ -158,7 +157,7 @@ it('keeps the app itself, its address and what is typed in it from the page of a
   });
   const back = page.getByRole('button', { name: '返回', exact: true }).last();
   await back.click();
-  await page.waitForTimeout(400);
+  await untilNextTap(page);
   expect(page.url()).not.toBe('about:blank');
   await back.click();
   const input = page.getByRole('textbox', { name: '消息输入框' });
@@ -192,7 +191,7 @@ it('lets its user out whatever the page of a mini app does', async () => {
     await page.waitForTimeout(300);
     for (let press = 0; press < presses; press++) await pressBack();
     await name.waitFor({ state: 'hidden' });
-    await page.waitForTimeout(400);
+    await untilNextTap(page);
   }
 
   // The way that its user came outlasts a reload.
