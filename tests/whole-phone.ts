@@ -13,6 +13,7 @@ import { scriptsOfApps } from '../src/features/mini-apps/later-scripts';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { AppStateName } from '../src/platform/app-state/port';
 import type { FileEntries } from '../src/platform/files/file-tree';
+import type { Http } from '../src/platform/http/port';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createMemoryRuntime } from './memory-runtime';
@@ -27,6 +28,11 @@ export interface KeptByPhone {
   readonly texts: Map<string, string>;
   readonly files?: FileEntries;
 }
+
+/** An app that has ended asks nobody any more. */
+const until = (process: StorageProcess, http: Http): Http => ({
+  request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
+});
 
 export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map(), files: new Map() });
 
@@ -45,7 +51,8 @@ export function startPhone(
   const { saved, texts, files: entries } = kept;
   const appState = createMemoryAppState(start);
   const networkInfo = createMemoryNetworkInfo();
-  const { http, peerConnections, linkSockets } = world;
+  const { peerConnections, linkSockets } = world;
+  const http = process === undefined ? world.http : until(process, world.http);
   const settings = { ...world.settings, ...world.linkSettings };
   const place = {
     clock,

@@ -132,12 +132,10 @@ async function play(seed: number): Promise<readonly string[]> {
   const restart = async (writes = Infinity) => {
     phone.host.dispose();
     let left = writes;
-    const next = createStorageProcess(({ kind }) =>
+    process = createStorageProcess(({ kind }) =>
       kind === 'change' && --left === 0 ? pick(['end-before', 'end-after'] as const) : undefined,
     );
-    const http: typeof world.http = { request: (request) => (next.ended ? new Promise(() => undefined) : world.http.request(request)) };
-    process = next;
-    phone = startPhone({ ...world, http }, clock, kept, process);
+    phone = startPhone(world, clock, kept, process);
     await clock.advance(300);
     home = openHome(phone);
     refresh();

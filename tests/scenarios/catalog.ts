@@ -1,30 +1,23 @@
 // What the phone asks of the computer to know its models: only what it does not know yet.
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { isAbort } from '../../lib/coded-error';
-import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
-import { createWorld } from '../../sandbox/world';
-import { newPhone, startPhone, type WholePhone } from '../whole-phone';
+import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
 const swift = { providerId: 'dedide', modelId: 'tidewater-3-swift' };
 
 async function moveIn(isOld = false) {
-  const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
-  if (isOld) world.faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 404 } });
-  const kept = newPhone();
-  const phone = startPhone(world, clock, kept);
-  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
-  await phone.finish(phone.state().connectToDevice('pc-studio'));
+  const home = await connectedPhone({
+    prepare({ faults }) {
+      if (isOld) faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 404 } });
+    },
+  });
+  const { clock, world, kept } = home;
   await clock.advance(2000);
   world.log.clear();
   return {
-    clock,
-    world,
-    phone,
+    ...home,
     restart: () => startPhone(world, clock, kept),
-    computer: world.computer('pc-studio'),
     /** What has been asked since the last look. */
     asked() {
       const paths = world.log.find({ computer: 'pc-studio', path: /^\/agent\/(settings|models|providers)/ }).map(({ path }) => path);
@@ -38,11 +31,7 @@ async function moveIn(isOld = false) {
   };
 }
 
-const load = async (phone: WholePhone, force = false) => {
-  const outcome = await phone.finish(phone.state().loadAgentCatalog(force));
-  if (outcome?.status !== 'fulfilled') throw new Error('no catalogue', { cause: outcome?.reason });
-  return outcome.value;
-};
+const load = (phone: WholePhone, force = false) => phone.answer(phone.state().loadAgentCatalog(force));
 
 async function asksForWhatIsNew({ say }: Stage) {
   const { phone, clock, computer, asked, restart, world } = await moveIn();

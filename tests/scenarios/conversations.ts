@@ -1,32 +1,21 @@
 import { deepEqual, equal } from 'node:assert/strict';
-import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
 import { portionOf } from '../../sandbox/dialect/dialect';
-import { createWorld } from '../../sandbox/world';
 import { collectGroups, connectedPcPlatform } from '../../src/features/control-plane/sessions/model/session-groups';
-import { newPhone, startPhone, type WholePhone } from '../whole-phone';
+import { connectedPhone, startPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
-
-async function result<T>(phone: WholePhone, work: Promise<T>): Promise<T> {
-  const outcome = await phone.finish(work);
-  if (outcome?.status !== 'fulfilled') throw new Error('the app has failed', { cause: outcome?.reason });
-  return outcome.value;
-}
 
 /** Signed in, with a computer that has no table of contents, as the older ones are. */
 async function moveIn() {
-  const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 110 });
-  const kept = newPhone();
-  world.faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 404 } });
-  const phone = startPhone(world, clock, kept);
-  await result(phone, phone.state().loginToAccount('13800138001', 'Orvo2027'));
-  await result(phone, phone.state().connectToDevice('pc-studio'));
+  const home = await connectedPhone({
+    chores: 110,
+    prepare({ faults }) {
+      faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 404 } });
+    },
+  });
+  const { clock, world, kept, phone } = home;
   equal(phone.state().connectionState, 'connected');
   return {
-    clock,
-    world,
-    phone,
+    ...home,
     /** How many sessions or messages come at once. */
     page: portionOf(world.dialect, 50),
     /** How many requests that match have reached the computer since the last look. */
@@ -46,7 +35,7 @@ const PAGES = /\/messages\?/;
 async function readsTheList({ phone, clock, world, asked, page }: Household, { say }: Stage) {
   const { refreshConversations } = phone.state();
   asked(LIST);
-  await result(phone, refreshConversations());
+  await phone.answer(refreshConversations());
   const pages = asked(LIST);
   const { conversations, workspaceRecents: recents, currentWorkspacePath: current, workspaceMeta: meta } = phone.state();
   const groups = collectGroups({ conversations, recents, current, meta, hostPlatform: connectedPcPlatform(phone.state()) });
@@ -54,15 +43,15 @@ async function readsTheList({ phone, clock, world, asked, page }: Household, { s
   say(`120 sessions in ${groups.length} workspaces come in ${pages} pages`);
 
   await clock.advance(14_000);
-  deepEqual([await result(phone, refreshConversations({ respectTtl: true })), asked(/./)], [true, 0]);
+  deepEqual([await phone.answer(refreshConversations({ respectTtl: true })), asked(/./)], [true, 0]);
   await clock.advance(2000);
-  await result(phone, refreshConversations({ respectTtl: true }));
+  await phone.answer(refreshConversations({ respectTtl: true }));
   equal(asked(LIST), pages);
   say('whoever asks again within 15 seconds gets the same list, and the computer is left alone');
 
   const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = phone.state();
   const heal = world.faults.add({ path: '/agent/questions', answer: { status: 500 } });
-  deepEqual([await result(phone, refreshConversations()), phone.state().notice], [true, null]);
+  deepEqual([await phone.answer(refreshConversations()), phone.state().notice], [true, null]);
   heal();
   equal(phone.state().pendingPermissionsByConversation, permissions);
   equal(phone.state().pendingQuestionsByConversation, questions);
@@ -84,20 +73,20 @@ async function readsALongSession({ phone, asked, world, page }: Household, { say
   const prompts = (newest: number) => messages.slice(-newest).filter(({ message }) => message.role === 'user').length;
   const shown = () => phone.state().activeSessionRows.filter(({ kind }) => kind === 'user').length;
 
-  await result(phone, setActiveSession(long));
-  await result(phone, refreshConversation(long));
+  await phone.answer(setActiveSession(long));
+  await phone.answer(refreshConversation(long));
   const counts = [shown()];
   const cutOff = loadOlderMessages(long);
   equal(phone.state().loadingOlderBySession[long], true);
-  await result(phone, setActiveSession(other));
-  deepEqual([await result(phone, cutOff), phone.state().loadingOlderBySession], [false, {}]);
-  await result(phone, setActiveSession(long));
+  await phone.answer(setActiveSession(other));
+  deepEqual([await phone.answer(cutOff), phone.state().loadingOlderBySession], [false, {}]);
+  await phone.answer(setActiveSession(long));
   say('opening another session ends the loading of older messages, and its mark');
 
-  for (let hasMore = true; hasMore; counts.push(shown())) hasMore = await result(phone, loadOlderMessages(long));
+  for (let hasMore = true; hasMore; counts.push(shown())) hasMore = await phone.answer(loadOlderMessages(long));
   const wanted = counts.map((_, at) => prompts(Math.min(all, (at + 1) * page)));
   asked(PAGES);
-  await result(phone, refreshConversation(long));
+  await phone.answer(refreshConversation(long));
   deepEqual([counts, shown(), asked(PAGES)], [wanted, prompts(all), Math.ceil(all / page)]);
   say(`a session of ${all} messages comes in ${counts.length} pages, and is read again in as many`);
 
@@ -111,21 +100,21 @@ async function keepsSixteenInMind({ clock, phone }: Household, { say }: Stage) {
     .slice(20, 37)
     .map(({ id }) => id);
   for (const id of ids) {
-    await result(phone, setActiveSession(id));
-    await result(phone, refreshConversation(id));
+    await phone.answer(setActiveSession(id));
+    await phone.answer(refreshConversation(id));
   }
-  await result(phone, setActiveSession(null));
+  await phone.answer(setActiveSession(null));
   await clock.advance(1000);
   // Only what is not in mind is taken from the disk.
   const fromDisk = [];
-  for (const id of ids.slice(0, 3)) fromDisk.push(await result(phone, primeSessionFromCache(id)));
+  for (const id of ids.slice(0, 3)) fromDisk.push(await phone.answer(primeSessionFromCache(id)));
   deepEqual(fromDisk, [true, false, false]);
   say('of 17 opened sessions the first has left the memory, and comes back from the disk');
 }
 
 async function takesBackWhatIsRefused({ phone, world }: Household, { say }: Stage) {
   const { patchWorkspaceMeta, currentWorkspacePath } = phone.state();
-  await result(phone, patchWorkspaceMeta(currentWorkspacePath, { pinned: 1, folded: true }));
+  await phone.answer(patchWorkspaceMeta(currentWorkspacePath, { pinned: 1, folded: true }));
   const before = phone.state().workspaceMeta;
   const heal = world.faults.add({ method: 'PATCH', path: '/workspace/meta', answer: { status: 500 } });
   const refused = phone.state().patchWorkspaceMeta(currentWorkspacePath, { removed: true });
@@ -137,7 +126,7 @@ async function takesBackWhatIsRefused({ phone, world }: Household, { say }: Stag
 }
 
 async function standsWithoutNetwork({ phone, clock, world, restart }: Household, session: string, { say }: Stage) {
-  await result(phone, phone.state().setActiveSession(session));
+  await phone.answer(phone.state().setActiveSession(session));
   await clock.advance(1000);
   const { conversations, currentWorkspacePath, workspaceRecents, activeSessionRows } = phone.state();
   const marks = phone.state().workspaceMeta;

@@ -40,9 +40,7 @@ async function lookAtHome({ say, generation }: Place, title: string, isNew = tru
     if (draft === null || selection === null) throw new Error('nothing to write for');
     const content = { text, attachments: [], selection: { start: 0, end: 0 }, draftSelection: selection };
     await phone.finish(phone.deps.drafts.saveComposerDraft(draft.ownerKey, draft.key, content));
-    const outcome = await phone.finish(phone.deps.drafts.prepareDraftHandoff(draft.ownerKey, draft.key, content));
-    if (outcome?.status !== 'fulfilled') throw new Error('no draft', { cause: outcome?.reason });
-    return outcome.value;
+    return phone.answer(phone.deps.drafts.prepareDraftHandoff(draft.ownerKey, draft.key, content));
   };
   return {
     ...home,

@@ -1,22 +1,13 @@
 // A phone whose prompts can be followed from the composer to the computer.
-import { createManualClock } from '../../../lib/manual-clock';
-import { createSeededRandom } from '../../../lib/random';
 import type { Generation } from '../../../sandbox/cloud/computers';
-import { createWorld } from '../../../sandbox/world';
 import { CONNECTION_COPY } from '../../../src/features/control-plane/core/copy/copy';
 import { buildSnapshotOwner } from '../../../src/features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../../src/features/control-plane/prompts/drafts/model/draft-key';
 import { pendingDeliveryState } from '../../../src/features/control-plane/prompts/model/delivery-state';
 import type { DraftSelection } from '../../../src/features/control-plane/prompts/model/draft-selection';
 import type { ChatRow } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
-import type { Http } from '../../../src/platform/http/port';
 import type { StorageProcess } from '../../../src/platform/storage-faults';
-import { newPhone, startPhone, type WholePhone } from '../../whole-phone';
-
-/** An app that has ended asks nobody any more. */
-const until = (process: StorageProcess, http: Http): Http => ({
-  request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
-});
+import { connectedPhone, startPhone, type WholePhone } from '../../whole-phone';
 
 const isSaying = (text: string) => (row: ChatRow) =>
   (row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text)) ||
@@ -29,16 +20,10 @@ function wordsOf(row: ChatRow): string {
 
 /** A phone with a resting session open, on a computer whose program is as new as this. */
 export async function moveIn(generation: Generation = 'modern') {
-  const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
-  const computer = world.computer('pc-studio');
-  if (generation !== 'modern') computer.replaceProgram(generation);
-  const kept = newPhone();
-  let phone = startPhone(world, clock, kept);
-  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
-  await phone.finish(phone.state().connectToDevice(computer.id));
-  const resting = computer.engine.sessions.all().filter(({ busy }) => !busy);
-  const session = resting[0]?.id ?? '';
+  const home = await connectedPhone(generation === 'modern' ? {} : { generation });
+  const { clock, world, computer, kept, resting } = home;
+  let { phone } = home;
+  const [session = ''] = resting;
 
   /** How the first message of a new session stood, one word after the other. */
   let first: string[] = [];
@@ -94,13 +79,14 @@ export async function moveIn(generation: Generation = 'modern') {
     /** The app ends in the middle of everything and is started again. */
     async restart(process?: StorageProcess) {
       phone.host.dispose();
-      phone = startPhone({ ...world, http: process === undefined ? world.http : until(process, world.http) }, clock, kept, process);
+      phone = startPhone(world, clock, kept, process);
       watchFirst();
       await clock.advance(3000);
     },
   };
 }
 export type Household = Awaited<ReturnType<typeof moveIn>>;
+
 /** What stands in the composer, saved as the composer does it. */
 export async function writeDraft(
   { phone, state, finish }: Household,
@@ -115,11 +101,10 @@ export async function writeDraft(
   const key = composerDraftKey(session, workspacePath, ownerKey) ?? '';
   const content = { text, attachments: [], selection: { start: 0, end: 0 }, draftSelection: chosen };
   await finish(drafts.saveComposerDraft(ownerKey, key, content));
-  const prepared = await finish(drafts.prepareDraftHandoff(ownerKey, key, content));
-  if (prepared?.status !== 'fulfilled') throw new Error('no draft');
+  const draftHandoff = await phone().answer(drafts.prepareDraftHandoff(ownerKey, key, content));
   let isSafe = false;
   return {
-    draftHandoff: prepared.value,
+    draftHandoff,
     onDurable() {
       isSafe = true;
     },

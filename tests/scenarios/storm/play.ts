@@ -1,7 +1,5 @@
 // A day on which everything is used and everything fails, drawn from one number; then all trouble ends, and each promise is checked.
 import type { RuntimeData } from '../../../src/features/control-plane/core/state';
-import type { Http } from '../../../src/platform/http/port';
-import type { StorageProcess } from '../../../src/platform/storage-faults';
 import { newPhone, startPhone } from '../../whole-phone';
 import { drawDay, people, type Day, type Person } from './day';
 import { firstMessages } from './first-messages';
@@ -11,11 +9,6 @@ import { createWeakStorage, onTheWay } from './troubles';
 import { writing } from './writing';
 
 const STEPS = 50;
-
-/** An app that has ended asks nobody any more. */
-const until = (process: StorageProcess, http: Http): Http => ({
-  request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
-});
 
 /** Answers every promise that was broken. */
 export async function playStorm(seed: number, say: (line: string) => void = () => undefined): Promise<readonly string[]> {
@@ -36,7 +29,7 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
   const start = async () => {
     const process = storage.process();
     open = new Set();
-    const phone = startPhone({ ...world, http: until(process, world.http) }, clock, kept, process);
+    const phone = startPhone(world, clock, kept, process);
     phone.host.store.subscribe(watch);
     await clock.advance(100);
     return { phone, process };
