@@ -148,6 +148,7 @@ it('sees by a heartbeat that the last events are missing', async () => {
 
 it.each([
   ['a queue without a number', { type: 'queue.snapshot', data: {} }, undefined, { lastSeq: 11 }],
+  ['a line that only says it is open', { type: 'server.connected', data: {} }, undefined, { lastSeq: 11 }],
   ['a queue whose number is no number', { type: 'queue.snapshot', seq: null }, '12', { lastSeq: 12 }],
   ['an event numbered by its frame', { type: 'quick', seq: '9' }, '0012', { lastSeq: 12 }],
   ['an event without a number', { type: 'quick' }, '12a', undefined],

@@ -123,6 +123,8 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
         run.resumable = false;
         resyncs.request('stream_reset');
       } else if (isHeartbeat(frame.event, read.envelope)) takeHeartbeat(read.seq);
+      // A line that says it is open tells of nothing that has happened.
+      else if (read.envelope.type === 'server.connected' && read.seq === undefined) return settled;
       else if (typeof read.envelope.type !== 'string') resyncs.lose('invalid_frame', read.seq);
       else return admitEvent(frame, read, connectionGeneration);
       return settled;
