@@ -49,7 +49,7 @@ const LOCK_MS = 900_000;
 
 export function createAccountService({ clock, random, dialect, deliver, society }: AccountServiceOptions): AccountService {
   const people = firstPeople();
-  const tokens = createTokens(clock, random);
+  const tokens = createTokens(clock, random, dialect);
   const codes = createTextCodes(clock, random, deliver);
   const wrongTries = new Map<string, { count: number; lastAt: number }>();
   const phones = new Map<string, Record<string, unknown>>();

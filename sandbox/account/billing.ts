@@ -97,8 +97,9 @@ export function createBilling({ clock, dialect, makeId, personOf }: BillingOptio
           const entries = statementOf(personOf(call));
           const from = Number(call.text('cursor') || 0);
           const next = from + portionOf(dialect, Math.min(100, Number(call.text('limit') || 50)));
-          const more = next < entries.length;
-          return json({ items: entries.slice(from, next), has_more: more, next_cursor: more ? String(next) : '' });
+          const items = entries.slice(from, next);
+          const more = dialect.or('ends', next < entries.length, () => from + items.length === next);
+          return json({ items, has_more: more, next_cursor: more ? String(next) : '' });
         },
         'GET /api/v1/billing/recharge-products': (call) => json({ data: personOf(call).enterprise === undefined ? products : [] }),
         'POST /api/v1/billing/payment-orders': (call) => {

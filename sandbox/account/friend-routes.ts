@@ -25,9 +25,11 @@ export function friendRoutes({ dialect, people, personOf, society }: FriendRoute
   /** A cursor names the last row that was read. */
   const page = <Row>(call: Call, rows: readonly Row[], nameOf: (row: Row) => string, field = 'cursor') => {
     const from = call.text(field) === '' ? 0 : rows.findIndex((row) => nameOf(row) === call.text(field)) + 1;
-    const items = rows.slice(from, from + portionOf(dialect, Number(call.text('limit') || 50)));
+    const portion = portionOf(dialect, Number(call.text('limit') || 50));
+    const items = rows.slice(from, from + portion);
     const last = items.at(-1);
-    return { items, nextCursor: last === undefined || last === rows.at(-1) ? null : nameOf(last) };
+    const hasMore = dialect.or('ends', last !== rows.at(-1), () => items.length === portion);
+    return { items, nextCursor: last === undefined || !hasMore ? null : nameOf(last) };
   };
   const byId = (id: number) => people.find((person) => person.id === id);
   const named = (id: number) => ({ name: byId(id)?.nickname ?? '', orvoId: byId(id)?.orvoId ?? '' });

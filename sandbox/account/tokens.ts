@@ -2,6 +2,7 @@
 import { HOUR } from '../../lib/clock';
 import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
+import type { Dialect } from '../dialect/dialect';
 
 interface TokenReply {
   readonly access_token: string;
@@ -31,7 +32,7 @@ interface Login {
 
 const LIFETIME_MS = 2 * HOUR;
 
-export function createTokens(clock: Clock, random: Random): Tokens {
+export function createTokens(clock: Clock, random: Random, dialect: Dialect): Tokens {
   const run = Math.floor(random() * 2 ** 32).toString(36);
   const access = new Map<string, Login & { readonly expiresAt: number }>();
   const refresh = new Map<string, Login>();
@@ -70,7 +71,10 @@ export function createTokens(clock: Clock, random: Random): Tokens {
       if (login === undefined) return undefined;
       refresh.delete(token);
       spent.add(token);
-      return issue(login.userId, login.deviceId);
+      return dialect.or('renewals', issue(login.userId, login.deviceId), (reply) => {
+        refresh.set(token, login);
+        return { ...reply, refresh_token: token };
+      });
     },
     isSignedIn: (userId) => [...refresh.values()].some((login) => login.userId === userId),
     revoke(userId, deviceId) {

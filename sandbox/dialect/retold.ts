@@ -39,7 +39,8 @@ const rules: readonly (readonly [Difference, at: RegExp, Say])[] = [
 ];
 
 /** Here it is agreed that every field is there, if only to say nothing; but for the cursor of the last page. */
-const isStrict = /profile=mobile-|model-selection\/workspace|\/fs\/list|\/usage\/stats|\/user\/friends|\/cards\/conversations/;
+const isStrict =
+  /profile=mobile-|\/agent\/(models|providers)$|model-selection\/workspace|\/fs\/list|\/usage\/stats|\/user\/friends|\/cards\/conversations|\/heavy-transfers/;
 /** Records by names of their own: a further field would be a further entry. */
 const isTable = /\/agent\/sessions\/status$/;
 /** What somebody else has written, to be handed on as it is. */
@@ -66,17 +67,29 @@ const otherStatus: Readonly<Record<string, number>> = {
   device_offline: 424,
 };
 
+/** Every record with the fields of all. */
+function levelled(entries: readonly unknown[]): readonly unknown[] {
+  const names = new Set(entries.flatMap((entry) => Object.keys(fieldsOf(entry))));
+  return entries.map((entry) => (isRecord(entry) ? Object.fromEntries(Array.from(names, (name) => [name, entry[name] ?? null])) : entry));
+}
+
 export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
+  const isService = ['account', 'server', 'market'].includes(door);
   const say = (value: unknown, strict: boolean, isOne = true): unknown => {
-    if (Array.isArray(value)) return value.map((entry) => say(entry, strict));
+    if (Array.isArray(value)) {
+      const entries = value.map((entry) => say(entry, strict));
+      return strict ? entries : dialect.or('gaps', entries, levelled);
+    }
     if (!isRecord(value)) return value;
     const all = Object.entries(value);
+    const isNothing = (field: unknown) =>
+      field === null || field === '' || (Array.isArray(field) && field.length === 0) || (isService && (field === 0 || field === false));
     const saysNothing = ([name, field]: readonly [string, unknown]) =>
-      (field === null || field === '') && (!strict || name === 'nextCursor');
+      strict ? name === 'nextCursor' && field === null : isNothing(field);
     const told = dialect.or('nothing', all, () => all.filter((field) => !saysNothing(field)));
     const fields = told.map(([name, field]): [string, unknown] => {
       if (isNumber(field)) return [name, field > 1e12 && isMoment.test(name) ? dialect.or('times', field, (at) => at + 0.25) : field];
-      return [name, isContent.test(name) ? field : say(field, strict, name === 'message')];
+      return [name, isContent.test(name) ? field : say(field, strict || name === 'questions', name === 'message')];
     });
     const ordered = dialect.or('keys', fields, () => fields.toReversed());
     return Object.fromEntries(isOne ? dialect.or('more', ordered, () => [...ordered, ['x-told-by', { second: true }]]) : ordered);
@@ -90,6 +103,11 @@ export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
     return say(said, isStrict.test(url.href), !isTable.test(url.pathname));
   };
 
+  const written = (value: unknown) =>
+    dialect.or('letters', JSON.stringify(value), (text) =>
+      text.replace(/[\u0080-\uffff]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`),
+    );
+
   const refuse = (reply: TextReply, { error, ...more }: JsonRecord, { url: { pathname } }: PeerRequest): TextReply => {
     const code = String(fieldsOf(error)['code'] ?? error);
     const isPlain = ['account', 'market'].includes(door) || pathname.includes('/heavy-transfers') || isAgreed(code, pathname);
@@ -102,10 +120,27 @@ export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
     };
   };
 
+  const tellEvent = (event: JsonRecord, isNumbered: boolean): JsonRecord => {
+    const { type, data } = event;
+    // The heartbeat that follows says the same.
+    if (type === 'server.connected') return dialect.or('greetings', event, () => ({ type, data }));
+    const said = fieldsOf(say(event, String(type).startsWith('session.view')));
+    const { ts: _ts, ...undated } = said;
+    const told = dialect.or('stamps', said, () => undated);
+    const { seq: _seq, ...unnumbered } = told;
+    // A queue without a number of its own would count as one that was told aside.
+    return isNumbered && type !== 'queue.snapshot' ? dialect.or('places', told, () => unnumbered) : told;
+  };
+
   async function* events(body: AsyncIterable<string | Uint8Array>) {
     let greeting = ': hello\r\n\r\n';
     for await (const piece of body) {
-      const text = String(piece).replace(/^data: (.*)$/m, (_, data: string) => `data: ${JSON.stringify(say(parseJson(data), false))}`);
+      const frame = String(piece);
+      const isNumbered = frame.startsWith('id: ');
+      const text = frame.replace(
+        /^data: (.*)$/m,
+        (_, data: string) => `data: ${written(tellEvent(fieldsOf(parseJson(data)), isNumbered))}`,
+      );
       yield dialect.or('frames', text, () => greeting + text.replace(/^(\w+): /gm, '$1:').replaceAll('\n', '\r\n'));
       greeting = '';
     }
@@ -133,6 +168,6 @@ export function retold(peer: Peer, dialect: Dialect, door: Door): Peer {
     if (status >= 400) return throughProxy(refuse(own, fieldsOf(parseJson(body)), request), request);
     if (body === '{"ok":true}' && isUnread.test(`${request.method} ${request.url.pathname}`))
       return dialect.or('silence', reply, () => ({ status: 204 }));
-    return throughProxy({ ...reply, body: JSON.stringify(tell(parseJson(body), request)) }, request);
+    return throughProxy({ ...reply, body: written(tell(parseJson(body), request)) }, request);
   };
 }

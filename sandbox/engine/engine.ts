@@ -104,7 +104,7 @@ interface EngineOptions {
 const TICKET_SECONDS = 86_400;
 
 export function createEngine({
-  clock,
+  clock: trueClock,
   random,
   dialect,
   facts,
@@ -121,6 +121,7 @@ export function createEngine({
   say,
 }: EngineOptions): Engine {
   const { id, platform } = facts;
+  const clock: Clock = { ...trueClock, wall: () => dialect.or('clocks', trueClock.wall(), (at) => at - 60_000) };
   let program: Program = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -142,10 +143,11 @@ export function createEngine({
   };
   let log = newLog();
   const followed = { modern: ['views'], middle: ['views', 'messages'], old: ['messages'] };
-  const heard: typeof log.append = (event, sessionId) =>
-    past !== undefined || (event.only !== undefined && !followed[program.generation].includes(event.only))
-      ? log.head
-      : log.append(event, sessionId);
+  const heard: typeof log.append = (event, sessionId) => {
+    if (past !== undefined || (event.only !== undefined && !followed[program.generation].includes(event.only))) return log.head;
+    dialect.or('kinds', undefined, () => log.append({ type: 'session.mused', data: { status: 'idle', text: '…' } }, sessionId));
+    return log.append(event, sessionId);
+  };
 
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
@@ -215,7 +217,14 @@ export function createEngine({
   const selfWatch = createSelfWatch(clock);
   const events = (url: URL, signal: AbortSignal) => {
     const beats = dialect.or('beats', {}, () => ({ beatMs: 30_000 }));
-    const { body, ...reply } = eventStream({ clock, ...beats, log, query: url.searchParams, signal });
+    const onGreeted = () => {
+      for (const { id: sessionId, items } of book.all()) {
+        const last = items.at(-1);
+        if (last?.streaming !== true) continue;
+        dialect.or('joining', undefined, () => heard({ type: 'message.start', only: 'messages', data: last.message }, sessionId));
+      }
+    };
+    const { body, ...reply } = eventStream({ clock, ...beats, log, query: url.searchParams, signal, onGreeted });
     return { ...reply, body: selfWatch.counted(body) };
   };
   const market = marketRoutes({ apps, userId: String(facts.ownerId), originOf });

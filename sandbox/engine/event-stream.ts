@@ -16,13 +16,15 @@ interface EventStreamOptions {
   readonly log: EventLog;
   readonly query: URLSearchParams;
   readonly signal: AbortSignal;
+  /** Runs when the client has been told where the log stands: it hears what is logged now. */
+  readonly onGreeted?: () => void;
 }
 
 export function eventStream(options: EventStreamOptions): PeerReply & { readonly body: AsyncIterable<string> } {
   return { status: 200, headers: { 'content-type': 'text/event-stream; charset=utf-8' }, body: frames(options) };
 }
 
-async function* frames({ clock, beatMs = 15_000, log, query, signal }: EventStreamOptions): AsyncGenerator<string> {
+async function* frames({ clock, beatMs = 15_000, log, query, signal, onGreeted }: EventStreamOptions): AsyncGenerator<string> {
   const profile = query.get('profile') === 'mobile-sync-v1' ? 'mobile-sync-v1' : null;
   const active = query.get('activeSessionId');
   const { boot, head } = log;
@@ -32,6 +34,7 @@ async function* frames({ clock, beatMs = 15_000, log, query, signal }: EventStre
 
   yield write('message', { type: 'server.connected', data: {}, baseline: true, boot, seq: head });
   yield write('ping', { type: 'server.heartbeat', baseline: true, boot, seq: head });
+  onGreeted?.();
 
   let read = query.get('boot') === boot ? Number(query.get('lastSeq') ?? head) : head;
   let sent = read;

@@ -60,7 +60,9 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     const all = book.all().filter((session) => wanted === null || wanted === 'all' || session.workspace === wanted);
     const from = Number(query.get('cursor') ?? 0);
     const next = from + portionIn(query);
-    return json({ sessions: all.slice(from, next).map(entry), ...(next < all.length ? { nextCursor: String(next) } : {}) });
+    const sessions = all.slice(from, next);
+    const hasMore = dialect.or('ends', next < all.length, () => from + sessions.length === next);
+    return json({ sessions: sessions.map(entry), ...(hasMore ? { nextCursor: String(next) } : {}) });
   };
 
   const messages: Handler = (call) => {
