@@ -67,6 +67,8 @@ export interface CanonicalView {
 
 const PENDING_INPUTS = 256;
 const PENDING_LENGTH = 4_194_304;
+/** Nothing of an older one is on its way any more. */
+const MOST_RETIRED = 32;
 
 const KINDS: readonly unknown[] = ['snapshot', 'change', 'delta', 'reset'];
 
@@ -176,7 +178,7 @@ function install(view: CanonicalView, input: ViewInput, fresh: boolean): Canonic
     tombstones,
     ready: true,
     needsSync: false,
-    retired: fresh && view.epoch !== '' ? [...view.retired, keyOf(view)] : view.retired,
+    retired: fresh && view.epoch !== '' ? [...view.retired, keyOf(view)].slice(-MOST_RETIRED) : view.retired,
     pending: view.pending,
     pendingLength: view.pendingLength,
     wanted: undefined,
