@@ -6,13 +6,19 @@ import type { Scenario } from './scenario';
 import { meetUser, type EverydayUser } from './year/user';
 
 /** What the phone takes. */
-const NAMES = { disk: 'KB on the disk', memory: 'KB in memory', start: 'ms for a start', open: 'ms for opening a session' } as const;
+const NAMES = {
+  disk: 'KB on the disk',
+  written: 'KB written a day',
+  memory: 'KB in memory',
+  start: 'ms for a start',
+  open: 'ms for opening a session',
+} as const;
 type Figures = Partial<Record<keyof typeof NAMES, number>>;
 const names = Object.keys(NAMES) as (keyof typeof NAMES)[];
 
 const DAYS = 30;
-/** The last month beside the second. */
-const MOST = 1.2;
+/** The last month beside an earlier one. What the list has shown stays in memory until the app ends. */
+const MOST = { disk: 1.2, written: 1.2, memory: 1.5, start: 1.2, open: 1.2 } as const;
 /** So few milliseconds are chance. */
 const CHANCE = 3;
 
@@ -86,19 +92,23 @@ export const scenario: Scenario = {
   about: 'a year of an everyday user, and what the phone takes after each month; with a number, only such a part of what he does',
   async run({ say, words, isShort = false }) {
     const months = isShort ? 4 : 12;
-    const user = await meetUser(Number(words[0] ?? (isShort ? 0.1 : 1)));
+    const part = Number(words[0] ?? (isShort ? 0.1 : 1));
+    // Who does all of it fills the phone's room for copies in that time; who does less has to tidy up.
+    const [full, most] = part < 1 ? [2, Math.ceil(60 * part)] : [9, 1000];
+    const user = await meetUser(part, most);
     const all: { readonly kept: KeptByPhone; readonly figures: Figures }[] = [];
     for (let month = 1; month <= months; month++) {
       let disk = 0;
+      const writtenBefore = user.written();
       for (let day = 1; day <= DAYS; day++) {
         await user.liveADay();
         disk += sizeOf(user.kept) / DAYS;
-        if (day % 7 === 0) user.restartComputer();
+        if (day === DAYS) user.restartComputer();
       }
       const [times] = await timesOn([user.kept], user, isShort ? 1 : 5);
-      const figures: Figures = { disk, ...times };
-      // In the second half of the year the app is not ended.
-      if (month <= months / 2 || month === months) {
+      const figures: Figures = { disk, written: (user.written() - writtenBefore) / 1000 / DAYS, ...times };
+      // From then on the app is not ended.
+      if (month <= full || month === months) {
         const before = await usedMemory();
         user.endApp();
         figures.memory = before - (await usedMemory());
@@ -108,16 +118,16 @@ export const scenario: Scenario = {
       say(`month ${month}`.padEnd(10) + lineOf(figures));
     }
 
-    const compared = [all[1], all.at(-1)].flatMap((month) => month ?? []);
+    const compared = [all[full - 1], all.at(-1)].flatMap((month) => month ?? []);
     const times = await timesOn(
       compared.map(({ kept }) => kept),
       user,
       isShort ? 1 : 40,
     );
-    const [second = {}, last = {}] = compared.map(({ figures }, at) => ({ ...figures, ...times[at] }));
-    say(`\nsecond    ${lineOf(second)}\nlast      ${lineOf(last)}`);
+    const [before = {}, last = {}] = compared.map(({ figures }, at) => ({ ...figures, ...times[at] }));
+    say(`\n${`month ${full}`.padEnd(10)}${lineOf(before)}\nlast      ${lineOf(last)}`);
     // Among the tests memory and times say nothing: others share the process and the machine.
-    for (const name of isShort ? (['disk'] as const) : names)
-      ok((last[name] ?? 0) <= MOST * (second[name] ?? 0) + CHANCE, `more than ${MOST} times as many ${NAMES[name]}`);
+    for (const name of isShort ? (['disk', 'written'] as const) : names)
+      ok((last[name] ?? 0) <= MOST[name] * (before[name] ?? 0) + CHANCE, `more than ${MOST[name]} times as many ${NAMES[name]}`);
   },
 };

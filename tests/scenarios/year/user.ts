@@ -11,17 +11,23 @@ import { writing } from '../storm/writing';
 const DEEDS = { sessions: 2000, firstMessages: 200, promptsHere: 4000, promptsThere: 16_000, files: 300, letters: 300, favourites: 100 };
 /** One after the other, in the same session. */
 const TALK = 5;
-/** So many sessions stay of those that were begun. */
-const KEPT = 60;
 
-/** `part`: how much of all that such a user does. */
-export async function meetUser(part: number) {
+/** `part`: how much of all that such a user does. `most`: so many sessions stay of those that were begun. */
+export async function meetUser(part: number, most: number) {
   const drawn = drawDay(1, 10);
   const { random, clock, world, pick, words } = drawn;
   const [owner] = people;
   const computer = world.computer(owner.computer);
   const { sessions } = computer.engine;
   const kept = newPhone();
+  let written = 0;
+  for (const texts of [kept.saved, kept.texts]) {
+    const set = texts.set.bind(texts);
+    texts.set = (key, text) => {
+      written += text.length;
+      return set(key, text);
+    };
+  }
   let phone: WholePhone | undefined;
   const here = () => {
     if (phone === undefined) throw new Error('the app has ended');
@@ -117,9 +123,7 @@ export async function meetUser(part: number) {
 
   /** Half of them on the phone. */
   const tidyUp = async () => {
-    for (const [at, id] of begun()
-      .slice(Math.ceil(KEPT * part))
-      .entries()) {
+    for (const [at, id] of begun().slice(most).entries()) {
       if (at % 2 === 0) await computer.otherDevice.remove(id);
       else await here().finish(state().deleteSession(id));
     }
@@ -129,6 +133,8 @@ export async function meetUser(part: number) {
     world,
     clock,
     kept,
+    /** Characters, since the phone is there. */
+    written: () => written,
     async liveADay() {
       await onThePhone();
       await tidyUp();
