@@ -11,6 +11,7 @@ import { createMemoryFiles } from '../../src/platform/files/memory';
 import { createBlobFiles } from '../../src/platform/large-files/blob-files.web';
 import { createMemoryLargeFiles } from '../../src/platform/large-files/memory';
 import type { LargeFiles } from '../../src/platform/large-files/port';
+import { createBrowserTextStore } from '../../src/platform/text-store/indexed-db.web';
 import { createSqliteTextStore } from '../../src/platform/text-store/sqlite';
 import { createNodeFileSystem } from './node-file-system';
 import { openNodeSqlite } from './node-sqlite';
@@ -84,6 +85,27 @@ it('what finds no room on the disk fails alone, and what makes room is done', as
   ]);
   expect(changes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'rejected', 'fulfilled', 'fulfilled']);
   expect([...(await texts.keys())].toSorted()).toEqual(['next', 'prompt']);
+});
+
+it('goes on after a full disk has closed the database under a write and a read without a word', async () => {
+  const silent = new EventTarget();
+  const request = { transaction: { db: silent } };
+  const store = { put: () => request, get: () => request };
+  const dying = Object.assign(silent, { transaction: () => ({ db: silent, objectStore: () => store }) });
+  const sound = new IDBFactory();
+  const opening: { result: unknown; onsuccess?: () => void } = { result: dying };
+  const open = vi.fn<IDBFactory['open']>((...name) => sound.open(...name));
+  open.mockImplementationOnce(() => {
+    setTimeout(() => opening.onsuccess?.());
+    return opening as unknown as ReturnType<IDBFactory['open']>;
+  });
+  const texts = createBrowserTextStore(() => Object.assign(new IDBFactory(), { open }), 'texts');
+  const lost = Promise.allSettled([texts.set('a', '1'), texts.get('a')]);
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  dying.dispatchEvent(new Event('close'));
+  expect(await lost).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }]);
+  await texts.set('a', '2');
+  expect(await texts.get('a')).toBe('2');
 });
 
 describe.each(Object.entries(fileTrees))('files: %s', (_name, create) => {

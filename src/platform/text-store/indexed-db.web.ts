@@ -7,9 +7,26 @@ export type Databases = () => IDBFactory;
 
 export const browserDatabases: Databases = () => indexedDB;
 
+/**
+ * Work on an open database. On a full disk a browser closes that under whatever is on its way, and says no more of it: who waited for
+ * an answer would wait for ever, and so would all behind.
+ */
+function whileOpen<T>(database: IDBDatabase | undefined, begin: (resolve: (value: T) => void, reject: (error: unknown) => void) => void) {
+  const watch = new AbortController();
+  return new Promise<T>((resolve, reject) => {
+    const close = () => {
+      reject(new Error('storage_closed'));
+    };
+    database?.addEventListener('close', close, { signal: watch.signal });
+    begin(resolve, reject);
+  }).finally(() => {
+    watch.abort();
+  });
+}
+
 /** The answer of one request. A request that fails does not take the others of its transaction with it. */
-export function answered<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
+export const answered = <T>(request: IDBRequest<T>): Promise<T> =>
+  whileOpen(request.transaction?.db, (resolve, reject) => {
     request.onsuccess = () => {
       resolve(request.result);
     };
@@ -18,11 +35,10 @@ export function answered<T>(request: IDBRequest<T>): Promise<T> {
       reject(request.error ?? new Error('storage_failed'));
     };
   });
-}
 
 /** Settles when everything that the transaction changed is on disk; fails when nothing of it is. */
-export function committed(transaction: IDBTransaction): Promise<void> {
-  return new Promise((resolve, reject) => {
+export const committed = (transaction: IDBTransaction): Promise<void> =>
+  whileOpen(transaction.db, (resolve, reject) => {
     transaction.oncomplete = () => {
       resolve();
     };
@@ -30,7 +46,6 @@ export function committed(transaction: IDBTransaction): Promise<void> {
       reject(transaction.error ?? new Error('storage_failed'));
     };
   });
-}
 
 /** All pieces of a file, where each lies under the file's id and its own place. */
 export const piecesOf = (id: string) => IDBKeyRange.bound([id], [id, []]);
@@ -44,9 +59,9 @@ export function openLater(databases: Databases, name: string, stores: readonly s
       for (const store of stores) request.result.createObjectStore(store);
     };
     const database = await answered(request);
-    database.onclose = () => {
+    database.addEventListener('close', () => {
       opened = undefined;
-    };
+    });
     return database;
   };
   return async () => {
