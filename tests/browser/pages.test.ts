@@ -69,6 +69,20 @@ it('shows its sign before the host has said anything', async () => {
   await page.getByText('手机是壳，电脑是脑').waitFor();
 });
 
+it('opens at the second try when a script was lost on the way', async () => {
+  const page = await open();
+  await page.route('**/_expo/static/js/web/index-*.js', (route) => route.abort(), { times: 1 });
+  await page.reload();
+  const again = page.getByRole('link', { name: '重新加载' });
+  expect(await again.isVisible()).toBe(false);
+  // Patience.
+  await page.evaluate(() => {
+    for (const animation of document.getAnimations()) animation.finish();
+  });
+  await again.click();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
+});
+
 it('says that it cannot start, and starts when it can', async () => {
   const page = await open();
   await page.route('**/settings.js', (route) =>
