@@ -295,6 +295,10 @@ it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<u
 ])('keeps what exists only here, and copies only for one who comes back: %s', async (_, end, leavesCopies) => {
   const home = await connectedPhone();
   const { phone, kept, clock, resting } = home;
+  // That somebody has signed out once is over when they come back.
+  await phone.finish(phone.state().logoutAccount());
+  await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
+  await phone.finish(phone.state().connectToDevice('pc-studio'));
   await home.open(resting[0] ?? '');
   await phone.finish(phone.state().readWorkHistory({}, new AbortController().signal));
   const { packages, assets } = phone.services();

@@ -75,6 +75,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       );
       try {
         job.take(await storage.saveRuntimeConfig(withoutComputer(config)));
+        job.take(await storage.clearLeaver());
         job.take(await storage.saveAccountSession(commits.savedLogin(tokens, user, config.environment)));
         requireCommitted(await commits.submitLogin(tokens, user, config, job.isCurrent), SUPERSEDED);
       } catch (error) {

@@ -30,9 +30,11 @@ export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | '
     const { accountUser, runtimeConfig } = read();
     await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(runtimeConfig)));
     // Whose login has expired comes back; who leaves may leave the phone to others.
-    const leaver = expired ? '' : `${runtimeConfig.environment}.${accountUser?.id}`;
-    await storage.saveLeaver(leaver);
-    if (leaver !== '') await forgetCopies(leaver);
+    if (!expired) {
+      const leaver = `${runtimeConfig.environment}.${accountUser?.id}`;
+      await storage.saveLeaver(leaver);
+      await forgetCopies(leaver);
+    }
     await storage.clearAccountSession();
   };
 
@@ -76,7 +78,7 @@ export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | '
     forgetLeaver: (): Promise<void> =>
       writes.run(async () => {
         const leaver = await storage.loadLeaver();
-        if (active() && read().accountUser === null && leaver !== '') await forgetCopies(leaver);
+        if (active() && read().accountUser === null && leaver !== null) await forgetCopies(leaver);
       }),
     /** Never rejects: whether the code is on its way is among the notices. */
     async sendAccountLoginCode(number: string, overrides: ConfigOverrides = {}): Promise<void> {

@@ -49,9 +49,10 @@ export function createAccountRecords(store: SecureStore) {
     saveAccountSession: (session: AccountSession) => write(keys.account, session),
     clearAccountSession: () => store.delete(keys.account),
 
-    /** Environment and id, joined by a dot, of who was the last to sign out; empty where a login has ended by itself since. */
-    loadLeaver: async () => (await store.get(keys.leaver)) ?? '',
+    /** Environment and id, joined by a dot, of who has signed out; null as soon as somebody has signed in. */
+    loadLeaver: () => store.get(keys.leaver),
     saveLeaver: (scope: string) => store.set(keys.leaver, scope),
+    clearLeaver: () => store.delete(keys.leaver),
 
     async loadDeviceSession(): Promise<DeviceSession | null> {
       const session = await readRecord(keys.device);
