@@ -84,9 +84,10 @@ type Asked = Pick<RuntimeData, 'pendingPermissionsByConversation' | 'pendingQues
 
 function dotOf(state: Asked, conversation: Conversation): DotState {
   const { id } = conversation;
+  const marks = state.conversationReadAtById;
   const permissions = entryOf(state.pendingPermissionsByConversation, id)?.length ?? 0;
   const questions = entryOf(state.pendingQuestionsByConversation, id)?.length ?? 0;
-  return conversationDotState(conversation, permissions + questions, entryOf(state.conversationReadAtById, id) ?? 0);
+  return conversationDotState(conversation, permissions + questions, entryOf(marks, id) ?? entryOf(marks, '') ?? 0);
 }
 
 const dotTones = { ask: 'warn', error: 'danger', running: 'accent', unread: 'ok', read: 'quiet' } as const;

@@ -45,12 +45,13 @@ export function createPreferences(store: RawKeys, takeTurn: ContentCache['takeTu
         const ids = new Set([...(await loadPinnedSessions()), ...changed.keys()]);
         await store.write(keys.pins, JSON.stringify([...ids].filter((id) => changed.get(id) !== false)));
       }),
-    /** The same for the moments up to which sessions were read. */
+    /** The same for the moments up to which sessions were read. That without a name is for all whose own one is gone. */
     saveConversationReads: (changed: ReadonlyMap<string, number>) =>
       takeTurn(keys.reads, async () => {
         const marks = Object.entries({ ...(await loadConversationReads()), ...Object.fromEntries(changed) });
-        const newest = marks.sort(([, a], [, b]) => b - a).slice(0, MOST_READS);
-        await store.write(keys.reads, JSON.stringify(Object.fromEntries(newest)));
+        const newest = marks.sort(([, a], [, b]) => b - a).slice(0, MOST_READS + 1);
+        const kept = newest.map(([id, at], place) => [place < MOST_READS ? id : '', at]);
+        await store.write(keys.reads, JSON.stringify(Object.fromEntries(kept)));
       }),
 
     async loadRemotePreference(): Promise<RemotePreference> {

@@ -87,8 +87,13 @@ it('keeps what two pages of the app have pinned and read', async () => {
   expect([await storage.loadPinnedSessions(), await storage.loadConversationReads()]).toEqual([new Set(['b', 'c']), { a: 2, b: 3 }]);
   // Years later.
   await storage.saveConversationReads(new Map(Array.from({ length: 999 }, (_, at) => [`s${at}`, 4 + at])));
-  expect(Object.keys(await storage.loadConversationReads())).toHaveLength(1000);
-  expect(await storage.loadConversationReads()).not.toHaveProperty('a');
+  expect(Object.keys(await storage.loadConversationReads())).toHaveLength(1001);
+  expect(await storage.loadConversationReads()).toMatchObject({ '': 2, b: 3 });
+  await storage.saveConversationReads(new Map([['new', 5000]]));
+  expect(Object.entries(await storage.loadConversationReads()).filter(([, at]) => at < 5)).toEqual([
+    ['s0', 4],
+    ['', 3],
+  ]);
 });
 
 it('keeps the computers of other accounts when the store cannot be read', async () => {
