@@ -38,15 +38,18 @@ export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoint
     await checkpoints.settle(owner);
     const isDue = checkpoints.hasLost() || (cursor.seq > 0 && !isWritten());
     if (!isCurrent() || !isDue) return;
-    await checkpoints.enqueue({
-      owner,
-      key: `consumed-cursor:${cursor.boot}`,
-      order: cursor.seq,
-      current: isCurrent,
-      // As far as it has come by then.
-      capture: () => ({ updates: checkpoints.hasLost() ? facts(place()) : [], cursor: place() }),
-    });
-    last = { at: clock.monotonic(), commit: checkpoints.lastCommit() };
+    try {
+      await checkpoints.enqueue({
+        owner,
+        key: `consumed-cursor:${cursor.boot}`,
+        order: cursor.seq,
+        current: isCurrent,
+        // As far as it has come by then.
+        capture: () => ({ updates: checkpoints.hasLost() ? facts(place()) : [], cursor: place() }),
+      });
+    } finally {
+      last = { at: clock.monotonic(), commit: checkpoints.lastCommit() };
+    }
   };
 
   /** May be called as often as the cursor may have moved. */
