@@ -148,7 +148,6 @@ it('sees by a heartbeat that the last events are missing', async () => {
 
 it.each([
   ['a queue without a number', { type: 'queue.snapshot', data: {} }, undefined, { lastSeq: 11 }],
-  ['a line that only says it is open', { type: 'server.connected', data: {} }, undefined, { lastSeq: 11 }],
   ['a queue whose number is no number', { type: 'queue.snapshot', seq: null }, '12', { lastSeq: 12 }],
   ['an event numbered by its frame', { type: 'quick', seq: '9' }, '0012', { lastSeq: 12 }],
   ['an event without a number', { type: 'quick' }, '12a', undefined],
@@ -159,6 +158,13 @@ it.each([
   expect(ledger.applied).toHaveLength(2);
   expect(ledger.status().degraded).toBe(false);
   expect(ledger.beginConnection()).toEqual(resume && { boot: 'A', ...resume });
+});
+
+it('takes a line that only says it is open for no event', () => {
+  const ledger = createHealthyLedger();
+  ledger.event(11);
+  void ledger.acceptFrame({ event: 'message', data: { type: 'server.connected', data: {} } });
+  expect([ledger.applied.length, ledger.beginConnection()]).toEqual([1, { boot: 'A', lastSeq: 11 }]);
 });
 
 it('asks for one resync at a time, next for the most urgent', async () => {
