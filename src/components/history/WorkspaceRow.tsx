@@ -49,4 +49,8 @@ export const WorkspaceRow = memo(function WorkspaceRow({ path, name, count, isCu
   );
 });
 
-const useStyles = makeStyles(({ spacing }) => ({ row: { gap: spacing.sm }, name: { flex: 1, minWidth: 0 } }));
+const useStyles = makeStyles(({ spacing }) => ({
+  // Beside large letters the name keeps its line, and what is said of it goes below.
+  row: { flexWrap: 'wrap', columnGap: spacing.sm },
+  name: { flexGrow: 1, flexShrink: 1, flexBasis: 80, minWidth: 0 },
+}));

@@ -33,21 +33,12 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
-const later = [
-  ConversationPage,
-  WorkspacePage,
-  Profile,
-  Apps,
-  Store,
-  AppViewPoolHost,
-  ...scriptsOfApps,
-  AppActionSheet,
-  OwnFailureHistory,
-  TimerList,
-];
+const later = [WorkspacePage, Profile, Apps, Store, AppViewPoolHost, ...scriptsOfApps, AppActionSheet, OwnFailureHistory, TimerList];
+const loadAhead = ({ load }: { readonly load: () => Promise<unknown> }) => load().catch(() => undefined);
 const preload = () =>
   clock.schedule(() => {
-    for (const { load } of later) (load() as Promise<unknown>).catch(() => undefined);
+    // This is where the first message leads. A slow line is for it alone until it is there.
+    void loadAhead(ConversationPage).then(() => later.map(loadAhead));
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */

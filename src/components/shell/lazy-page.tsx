@@ -64,14 +64,14 @@ const PATIENCE_MS = 300;
 function Coming() {
   const styles = useStyles();
   const isLong = usePreparationNotice(true, { delayMs: PATIENCE_MS, scopeKey: 'script' });
-  return isLong ? <Instead kind="loading" /> : <View style={styles.page} />;
+  return isLong ? <Instead kind="loading" title={opening} /> : <View style={styles.page} />;
 }
 
-const { title, details, retry } = shellTexts.missing;
+const { opening, missing } = shellTexts;
 
 /** A browser without a network cannot fetch the script. */
 const Missing = ({ onRetry }: { readonly onRetry: () => void }) => (
-  <Instead kind="error" title={title} details={details} action={{ label: retry, onPress: onRetry }} />
+  <Instead kind="error" title={missing.title} details={missing.details} action={{ label: missing.retry, onPress: onRetry }} />
 );
 
 function Instead(state: ScreenStateProps) {

@@ -7,6 +7,7 @@ export const shellTexts = {
     body: '当前 App 主要围绕远程会话、设备连接和控制链路来构建。',
     link: '返回会话页',
   },
+  opening: '正在打开这个页面…',
   missing: { title: '暂时无法打开这个页面', details: '请检查网络后重试。', retry: '重试' },
   startFailure: {
     title: '暂时无法打开 Orvo',
