@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { button, openAtHome, untilKept } from './app';
+import { button, here, openAtHome, untilKept } from './app';
 import { createGallery } from './gallery';
 
 const { open } = createGallery();
@@ -122,4 +122,33 @@ it('shows at once that it sends, and keeps the text when the screen refuses it',
   for (let key = 0; key < 4; key++) await page.keyboard.press('Backspace');
   await page.getByRole('button', { name: '发送', exact: true }).click();
   await expect.poll(() => shown(page)).toEqual(['', 0]);
+});
+
+it('sends no draft for a finger that wanted to stop an answer which has just ended', async () => {
+  const page = await openAtHome();
+  const { pace } = here().world;
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
+  await inputOf(page).last().fill('整理下载');
+  await inputOf(page).last().press('Tab');
+  pace.speed = 0.1;
+  await button(page, /^发送/).click();
+  await button(page, '停止生成').waitFor();
+  await inputOf(page).last().fill('还没写完的');
+  await inputOf(page).last().blur();
+  /** How long the place of the stop rests before it sends. */
+  const rest = button(page, '停止生成').evaluate((stop) => {
+    const { x, y, width, height } = stop.getBoundingClientRect();
+    return new Promise<number>((resolve) => {
+      let stopped = 0;
+      const look = () => {
+        const found = document.elementFromPoint(x + width / 2, y + height / 2)?.closest('button');
+        if (found?.ariaLabel === '停止生成' && !found.disabled) stopped = performance.now();
+        if (found?.ariaLabel === '发送') resolve(performance.now() - stopped);
+        else requestAnimationFrame(look);
+      };
+      look();
+    });
+  });
+  pace.speed = 10;
+  expect(await rest).toBeGreaterThan(500);
 });
