@@ -217,12 +217,22 @@ const known = [...(texts.get(routeTable) ?? '').matchAll(/^ {2}'?([^' :]+)'?: \{
 for (const page of pages) if (!known.includes(page)) problems.push(`screens/${page}.tsx: has no row in ${routeTable}`);
 for (const name of known) if (!pages.includes(name)) problems.push(`${routeTable}: there is no page ${name}`);
 
-// The map names no file that is gone, and sends nobody beside the app who wants to change it. Its names may be short; "X" stands for any.
+// The map names no file that is gone or has moved, and sends nobody beside the app who wants to change it. A short name is one in the core,
+// or in a folder of its line; "X" stands for any.
 const map = 'ARCHITECTURE.md';
-const places = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { encoding: 'utf8' }).replace(/^/gm, '/');
+const inManyFolders = ['model/', 'texts.ts', 'port.ts', 'memory.ts'];
+const places = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { encoding: 'utf8' }).split('\n');
 const [ofTheApp = '', ofTests = ''] = readFileSync(map, 'utf8').split(/^(?=### Development and tests)/m);
 const named = (text: string) => [...text.matchAll(/`((?!X\.)[\w.-][\w./()-]*(?:\/|\.(?:tsx?|cjs)))`/g)].map(([, name = '']) => name);
-for (const name of named(ofTheApp + ofTests)) if (!places.includes(`/${name}`)) problems.push(`${map}: there is no ${name}`);
+for (const line of (ofTheApp + ofTests).split('\n')) {
+  const folders = ['', 'src/features/control-plane/'];
+  const names = named(line).filter((name) => !inManyFolders.includes(name));
+  for (const name of names.sort((a, b) => Number(b.endsWith('/')) - Number(a.endsWith('/')))) {
+    const folder = folders.findLast((one) => places.some((place) => place.startsWith(one + name)));
+    if (folder === undefined) problems.push(`${map}: there is no ${name} where its line says`);
+    else folders.push((folder + name).replace(/[^/]+$/, ''));
+  }
+}
 for (const name of named(ofTheApp)) {
   const meant = [...texts.keys()].filter((file) => `/${file}`.includes(`/${name}`) && !file.endsWith('.test.ts'));
   if (meant.length > 0 && meant.every((file) => besideTheApp.includes(file)))
