@@ -91,7 +91,7 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
       },
       new Map<string, ShelfRecord>(),
     );
-  /** That a file was used is written with the next change, or within the hour. */
+  /** Mere uses are written once an hour, or with the next change. */
   const noteUse = (known: ReadonlyMap<string, ShelfRecord>) => {
     const now = clock.wall();
     if (held !== undefined && Math.abs(now - held.writtenAt) < HOUR) held = { ...held, records: known };

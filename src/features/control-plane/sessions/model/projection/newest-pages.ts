@@ -43,7 +43,7 @@ export function withoutMessages(projection: SessionProjection, left: readonly Me
   };
 }
 
-/** Whether so much was followed since a page was read that the phone could leave nothing of it: where a page begins, only the computer knows. */
+/** Whether so much has come since a page was read that a new one is due: the phone can leave whole pages only. */
 export const needsPageStart = ({ timeline, pageStarts, canonicalView }: SessionProjection) =>
   canonicalView?.ready === true && timeline.length - timeline.findLastIndex(({ id }) => pageStarts?.has(id)) > 2 * MESSAGES;
 
