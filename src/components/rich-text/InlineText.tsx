@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { asWritten, asWrittenWithin, isTurned } from '../../../lib/as-written';
+import { breakable } from '../../../lib/breakable';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { makeStyles } from '../../theme/make-styles';
 import { MobileAppLink } from '../mini-apps/MobileAppLink';
@@ -33,13 +34,13 @@ interface Look {
 function drawInline(content: readonly Inline[], look: Look): ReactNode[] {
   const { styles, codeOf } = look;
   return content.map((piece, index) => {
-    if (typeof piece === 'string') return ADDRESS.test(piece) ? codeOf(piece) : piece;
+    if (typeof piece === 'string') return breakable(ADDRESS.test(piece) ? codeOf(piece) : piece);
     if (piece.kind === 'picture') return pictureName(piece);
     // In a table, a heading or a link there is no line of its own for one that needs it.
     if (piece.kind === 'formula') return standsInText(piece.text) ? <MathView key={index} text={piece.text} /> : piece.text;
     const inside =
       piece.kind === 'code'
-        ? codeOf(piece.text)
+        ? breakable(codeOf(piece.text))
         : drawInline(piece.content.length > 0 || piece.kind !== 'link' ? piece.content : unnamed(piece.address), look);
     const app = piece.kind === 'link' ? parseAppDeepLink(piece.address) : null;
     if (piece.kind === 'link' && (app !== null || OPENABLE.test(piece.address))) {

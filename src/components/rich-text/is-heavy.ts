@@ -12,9 +12,6 @@ const MOST_LETTERS = 50_000;
 /** Code, which may be long, is easier to draw. */
 const MOST_CODE = 200_000;
 const FENCE = /^[ \t>]*(?:```|~~~)/m;
-/** Written without blanks: where a line may end is looked up in a dictionary. */
-const UNPARTED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/g;
-const MOST_UNPARTED = 10_000;
 /** A quote right below other words: to find its end, the parser looks through all lines that follow. */
 const QUOTE_BELOW = /^((?:[ \t]*>)*)[ \t]*[^\s>].*\n(?=\1[ \t]*>)/gm;
 const MOST_LINES_AGAIN = 300_000;
@@ -25,7 +22,6 @@ const PICTURES = /\]\(data:image\/[^)\s]*/gi;
 export function isHeavy(text: string): boolean {
   if (text.length <= MOST_HARD) return false;
   const { length } = text.length > MOST_LETTERS ? text.replace(PICTURES, '') : text;
-  if (length > MOST_CODE || (length > MOST_LETTERS && !FENCE.test(text))) return true;
-  if (hardLetters(text) > MOST_HARD || count(text, UNPARTED) > MOST_UNPARTED) return true;
+  if (length > MOST_CODE || (length > MOST_LETTERS && !FENCE.test(text)) || hardLetters(text) > MOST_HARD) return true;
   return count(text, QUOTE_BELOW) * count(text, /\n/g) > MOST_LINES_AGAIN;
 }

@@ -1,4 +1,5 @@
 import { Platform, Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
+import { breakable } from '../../../lib/breakable';
 import { firstUnits } from '../../../lib/cut-text';
 import { makeStyles } from '../../theme/make-styles';
 
@@ -23,7 +24,7 @@ const spokenOnAndroid = ({ role, 'aria-live': live = role === 'alert' ? 'asserti
 const LINE = 1000;
 
 const inSight = ({ children, numberOfLines = 0 }: NativeTextProps) =>
-  typeof children === 'string' && numberOfLines > 0 ? firstUnits(children, numberOfLines * LINE) : children;
+  typeof children === 'string' ? breakable(numberOfLines > 0 ? firstUnits(children, numberOfLines * LINE) : children) : children;
 
 export function Text({ variant = 'body', tone = 'plain', inBar = false, style, ...rest }: TextProps) {
   const styles = useStyles();

@@ -25,6 +25,9 @@ export interface ListRowProps {
 /** In a narrower window the words need the room of the sign. */
 const LEAST_WIDTH = 240;
 
+/** With large letters, too, names need no more; one that others have made up keeps nobody from the rows below. */
+const MOST_LINES = 4;
+
 /** One line of a list: what it is, what it says now, and where it leads. Without `onPress` it only shows. */
 export function ListRow({ icon, title, subtitle, spoken = title, right, onPress, disabled = false, first = false }: ListRowProps) {
   const styles = useStyles();
@@ -35,9 +38,11 @@ export function ListRow({ icon, title, subtitle, spoken = title, right, onPress,
     <>
       {hasSign && (typeof icon === 'string' ? <RowIcon name={icon} /> : icon)}
       <View style={styles.body}>
-        <Text style={styles.title}>{title}</Text>
+        <Text numberOfLines={MOST_LINES} style={styles.title}>
+          {title}
+        </Text>
         {subtitle !== undefined && subtitle !== '' && (
-          <Text variant="caption" tone="quiet">
+          <Text variant="caption" tone="quiet" numberOfLines={2 * MOST_LINES}>
             {subtitle}
           </Text>
         )}
