@@ -84,7 +84,12 @@ function RunningApp({ id, isInFront, app }: PooledAppViewProps & { readonly app:
     return framed(
       <>
         <AppBar name={name} onBack={close} />
-        <AppNotice icon="grid" text={isConnected ? appTexts.opening : appTexts.notOpened} passes />
+        <AppNotice
+          icon="grid"
+          text={isConnected ? appTexts.opening : appTexts.notOpened}
+          details={isConnected ? undefined : appTexts.opensLater}
+          passes
+        />
       </>,
     );
   return framed(

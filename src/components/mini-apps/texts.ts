@@ -4,6 +4,7 @@ export const appTexts = {
   untitled: '应用',
   opening: '即将打开应用',
   notOpened: '应用尚未打开',
+  opensLater: '连上电脑后会自动打开。',
   checking: '正在确认应用权限…',
   gone: '当前电脑未安装此应用',
   noPage: '此应用已无移动版',
