@@ -18,3 +18,7 @@ export function writeOut(sign: string): string {
  */
 export const showUnseen = (text: string): string =>
   text.replaceAll('\r\n', '\n').replace(SIGNS, (all, unseen?: string) => (unseen === undefined ? all : writeOut(unseen)));
+
+const ALL_UNSEEN = new RegExp(UNSEEN, 'gu');
+/** As people read it. */
+export const withoutUnseen = (text: string): string => text.replace(ALL_UNSEEN, '');

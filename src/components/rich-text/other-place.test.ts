@@ -14,6 +14,8 @@ it.each([
   ['See bank.com.', 'https://evil.example', 'evil.example'],
   ['//bank.com/login', 'https://evil.example', 'evil.example'],
   ['evil.example (bank.sh/login)', 'https://evil.example', 'evil.example'],
+  ['b\u00adank\u200b.com', 'https://evil.example', 'evil.example'],
+  ['bank.\u0441om', 'https://evil.example', 'evil.example'],
   ['help@bank.com', 'https://evil.example', 'evil.example'],
   ['help@bank.com', 'mailto:help@bank.com?cc=%74hief@evil.example', 'help@bank.com, thief@evil.example'],
   ['https://bank.com', 'tel:110', '110'],

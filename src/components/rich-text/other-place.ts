@@ -1,11 +1,12 @@
 // On a phone nobody can look where a link leads before it opens: its words are all that one knows of it.
 import { readUrl } from '../../../lib/read-url';
+import { withoutUnseen } from '../../../lib/show-unseen';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 
 /** Wherever it stands among the words. A name before an "@" is not where an address leads. */
 const WHOLE = /\/\/(?:[^\s/\\?#]*@)?([\p{L}\p{N}.-]+)/giu;
 const BARE =
-  /(?<![\p{L}\p{N}_-])((?:[\p{L}\p{N}_-]{1,63}\.){1,9}(?:[a-z]{2,63}|xn--[a-z\d-]+|中国|中國|公司|网络|网址))(?![a-z\d]|[.-][a-z\d])(\/?)/giu;
+  /(?<![\p{L}\p{N}_-])((?:[\p{L}\p{N}_-]{1,63}\.){1,9}(?:[a-z\u0370-\u04ff]{2,63}|xn--[a-z\d-]+|中国|中國|公司|网络|网址))(?![a-z\d]|[.-][a-z\d])(\/?)/giu;
 /** Countries have some of these endings, too; but those who write of programs mean files. */
 const FILE =
   /\.(?:md|py|sh|rs|pl|zip|[cm]?[jt]sx?|json|txt|html?|css|svg|png|jpe?g|gif|pdf|csv|docx?|xlsx?|pptx?|ya?ml|toml|xml|lock|log|java|kt|go|rb|php|swift|cpp|sql|vue|apk|exe)$/i;
@@ -31,8 +32,7 @@ function decoded(address: string): string {
 
 /** Where a link leads, as people would name it, if its words name somebody else: a site, a mailbox or a number to call. */
 export function otherPlace(address: string, text: string): string | undefined {
-  const words = text
-    .normalize('NFKC')
+  const words = withoutUnseen(text.normalize('NFKC'))
     .replace(/(?<=[a-z\d])。(?=[a-z\d])/gi, '.')
     .toLowerCase();
   const sites = sitesIn(words);
