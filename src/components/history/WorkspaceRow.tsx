@@ -51,6 +51,6 @@ export const WorkspaceRow = memo(function WorkspaceRow({ path, name, count, isCu
 
 const useStyles = makeStyles(({ spacing }) => ({
   // Beside large letters the name keeps its line, and what is said of it goes below.
-  row: { flexWrap: 'wrap', columnGap: spacing.sm },
+  row: { flexWrap: 'wrap', alignContent: 'center', columnGap: spacing.sm },
   name: { flexGrow: 1, flexShrink: 1, flexBasis: 80, minWidth: 0 },
 }));
