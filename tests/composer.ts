@@ -5,7 +5,8 @@ import { createAttaching } from '../src/components/composer/composer-attachments
 import { createComposerEditor } from '../src/components/composer/composer-editor';
 import { createPicking } from '../src/components/composer/pick-files';
 import { createSender } from '../src/components/composer/send-draft';
-import { sendInSession, sessionDraft } from '../src/components/conversation/session/send-in-session';
+import { sendInSession } from '../src/components/conversation/session/send-in-session';
+import { sessionDraft } from '../src/features/control-plane/prompts/model/session-draft';
 import { createMemoryPickers } from '../src/platform/pickers/memory';
 import type { WholePhone } from './whole-phone';
 

@@ -1,26 +1,15 @@
 // The last look at a prompt before it goes on its way: it is sent only where and for what it was written.
 import { tellUser } from '../../../../lib/coded-error';
-import { workspaceSnapshotOwner } from '../../../features/control-plane/core/owner-keys';
-import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
-import { composerDraftKey } from '../../../features/control-plane/prompts/drafts/model/draft-key';
 import type { DraftHandoff } from '../../../features/control-plane/prompts/model/draft-handoff';
 import { isDraftSelection, isSameChoice, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import { toPromptAttachment, type ComposerAttachment } from '../../../features/control-plane/prompts/model/prompt-attachment';
+import { sessionDraft } from '../../../features/control-plane/prompts/model/session-draft';
 import type { RuntimeState } from '../../../features/control-plane/runtime/published-state';
 import { directoryOf } from '../../../features/control-plane/sessions/model/state/conversation';
 import type { DraftContext } from '../../composer/composer-editor';
 import { conversationTexts as texts } from '../texts';
 
 type State = Pick<RuntimeState, 'accountUser' | 'runtimeConfig' | 'conversations' | 'sendPrompt'>;
-
-/** The draft of a session: null while its workspace or its owner is not known. */
-export function sessionDraft(state: Omit<State, 'sendPrompt'>, sessionId: string): DraftContext | null {
-  const directory = directoryOf(state, sessionId);
-  if (directory === '') return null;
-  const ownerKey = workspaceSnapshotOwner({ ...identityOf(state), workspacePath: directory });
-  const key = ownerKey === null ? null : composerDraftKey(sessionId, directory, ownerKey);
-  return ownerKey === null || key === null ? null : { ownerKey, key };
-}
 
 interface Written {
   readonly text: string;

@@ -3,6 +3,7 @@ import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isText } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { isRefusal } from '../../../../lib/write-or-find';
+import { sessionDraft } from '../prompts/model/session-draft';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createIsMissing } from './is-missing';
@@ -42,6 +43,11 @@ export function createConversations(
     onRead: again.noteRead,
     onPages: again.scheduleEmptyProjectionRetry,
   });
+  /** Nobody could go on writing it. Its files go at the next start. */
+  const forgetDraft = async ({ ownerKey, key }: NonNullable<ReturnType<typeof sessionDraft>>) => {
+    const draft = await core.deps.drafts.loadComposerDraft(ownerKey, key);
+    if (draft !== null) await core.deps.drafts.dropComposerDraft(draft);
+  };
   const opening = createOpenSession(core, ask, saved, again, refreshConversation);
 
   return {
@@ -68,6 +74,7 @@ export function createConversations(
     /** Answers whether the list is up to date after it. */
     async deleteSession(id: string): Promise<boolean> {
       const owner = ask.link.signal();
+      const draft = sessionDraft(core.read(), id);
       const look = async () => (await isMissing(id)) || undefined;
       try {
         await ask.computer.write<unknown>((calls) => calls.deleteSession(id), look);
@@ -78,6 +85,7 @@ export function createConversations(
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
       // and an open session that ends while the list is read would end that as well.
       await ask.deletions.forget(id, () => !owner.aborted);
+      if (draft !== null) void forgetDraft(draft).catch(() => undefined);
       return lists.refreshConversations();
     },
   };
