@@ -36,7 +36,8 @@ beforeAll(async () => {
   await phone.press('晓禾的工作电脑');
   await phone.see('tidewater-3');
 });
-afterEach(() => {
+afterEach(({ task }) => {
+  if (task.result?.state === 'fail') console.error(`The phone showed: ${phone.texts().join(' | ')}`);
   phone.end();
 });
 afterAll(async () => {
