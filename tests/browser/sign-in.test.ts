@@ -50,10 +50,20 @@ it('signs in and out on all pages of the browser', async () => {
   await other.getByText('林晓禾').waitFor();
   await other.goto(`${home}messages/204977?nickname=Mara&conversation=person%3A204977`);
   await button(other, '更多操作').waitFor();
+  // On a slow line the core is at work long before there is anything to see.
+  const loading = await page.context().newPage();
+  const last = await page.locator('body > script').last().getAttribute('src');
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => (arrive = resolve));
+  await loading.route(`**${last}`, (route) => arrived.then(() => route.continue()));
+  await loading.goto(home, { waitUntil: 'commit' });
+  await loading.waitForTimeout(1000);
   await button(page, '退出登录').click();
   await button(page, '退出').click();
   // Its address has named a friend.
   await other.waitForURL(home);
+  arrive();
+  await loading.getByRole('textbox', { name: '手机号' }).waitFor();
   await signIn(other, '13800138002');
   await page.getByText('Mara Lindqvist').waitFor();
   expect(await page.getByText('林晓禾').count()).toBe(0);
