@@ -190,6 +190,9 @@ it('shows a piece of an answer once that was read before an old engine tells of 
   const told = ['挂好', '，挂', '挂', '好'].reduce(tell, read);
   expect(told.messages.get('a')?.parts[0]?.text).toBe('先把灯笼挂好，挂挂好');
 
+  // The line broke off after the start, and begins anew behind what was read.
+  expect(tell(read, '在门口').messages.get('a')?.parts[0]?.text).toBe('先把灯笼挂好，挂在门口');
+
   // The phone opens the session while the answer is being written: it has heard nothing of it so far.
   const opened = applyHistoryPage(createLiveProjection(), { messages: [message('a', 1, '先把灯笼挂好，挂')], busy: true }, NOW);
   const heard = [['挂好', '，挂', '挂', '好'], ['挂', '好，', '先把', '灯笼', '点亮'], ['！']].map((pieces) => pieces.reduce(tell, opened));

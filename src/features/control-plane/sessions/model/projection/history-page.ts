@@ -104,8 +104,8 @@ function piecesOnTheWay({ streaming, messages }: SessionProjection, page: Sessio
   return new Map(
     written.flatMap(({ id, parts }) =>
       parts.filter(isTextPart).flatMap(({ id: partId, text = '' }) => {
-        const own = streaming.has(id) ? messages.get(id)?.parts.find((part) => part.id === partId)?.text : undefined;
-        return text !== own && text.includes(own ?? '') ? [[partSnapshotKey(id, partId), { told: own ?? '' }] as const] : [];
+        const told = (streaming.has(id) && messages.get(id)?.parts.find((part) => part.id === partId)?.text) || '';
+        return text !== told && text.includes(told) ? [[partSnapshotKey(id, partId), { told, before: told.length }] as const] : [];
       }),
     ),
   );

@@ -31,11 +31,12 @@ function replayedBy(delta: string, text: string, replayed: number): number | und
 }
 
 /** What follows `text` in the pieces that were told since it was read; undefined as long as all of them may be in it. */
-function newSince(text: string, told: string): string | undefined {
+function newSince(text: string, told: string, before: number): string | undefined {
   if (text.includes(told)) return undefined;
   let known = Math.min(text.length, told.length);
   while (!text.endsWith(told.slice(0, known))) known--;
-  return told.slice(known);
+  // The line may have begun anew behind what was read.
+  return told.slice(Math.max(known, before));
 }
 
 function withDelta(parts: readonly MessagePart[], { partId, partType, delta }: MessageDelta): readonly MessagePart[] {
@@ -72,8 +73,8 @@ export function applyMessageDelta(before: SessionProjection, data: JsonRecord, t
   if (snapshot === undefined || text === '') return add(delta.delta);
   if ('told' in snapshot) {
     const told = snapshot.told + delta.delta;
-    const piece = newSince(text, told);
-    return piece === undefined ? withSnapshot(projection, { told }) : add(piece);
+    const piece = newSince(text, told, snapshot.before);
+    return piece === undefined ? withSnapshot(projection, { ...snapshot, told }) : add(piece);
   }
   const replayed = replayedBy(delta.delta, text, snapshot.replayed);
   return withSnapshot(replayed === undefined ? add(delta.delta) : projection, { ...snapshot, replayed: replayed ?? 0 });

@@ -32,8 +32,8 @@ export type PendingInteraction =
 export type PartSnapshot =
   /** The text that came with the start of its message, and how far into it repeated pieces have come. */
   | { readonly text: string; readonly replayed: number }
-  /** It was read, maybe further than it was told: the pieces that were told since then. */
-  | { readonly told: string };
+  /** It was read, maybe further than it was told: what was told by then, so many letters, and the pieces since. */
+  | { readonly told: string; readonly before: number };
 
 export interface SessionProjection {
   readonly timeline: Timeline;
