@@ -1,6 +1,8 @@
 import { IDBFactory, IDBKeyRange, IDBObjectStore } from 'fake-indexeddb';
 import { expect, it, vi } from 'vitest';
 import { createListeners } from '../../../lib/listeners';
+import { answered } from '../text-store/indexed-db.web';
+import { PIECE_BYTES } from './file-tree';
 import { createBrowserFiles } from './indexed-db.web';
 
 it('saves nothing by halves when the disk refuses, says so, and tries again', async () => {
@@ -68,6 +70,19 @@ it('follows what the app’s other pages save, and keeps what it has changed its
   await Promise.all([saved, other.flushed()]);
   await expect.poll(() => one.readText(uri)).toBe('the newest');
   expect(other.readText(uri)).toBe('the newest');
+  const pieces = await answered((await answered(disk.open('files'))).transaction('pieces').objectStore('pieces').getAll());
+  expect(pieces).toHaveLength(1);
   other.delete(uri);
   await expect.poll(() => one.info(uri)).toBe(null);
+
+  // One goes on with a file that the other replaces meanwhile.
+  one.writeBytes(uri, 0, new Uint8Array(PIECE_BYTES));
+  await one.flushed();
+  await expect.poll(() => other.info(uri)?.size).toBe(PIECE_BYTES);
+  one.writeText(uri, 'short');
+  const replaced = one.flushed();
+  other.writeBytes(uri, PIECE_BYTES, Uint8Array.of(7));
+  await Promise.all([replaced, other.flushed()]);
+  await expect.poll(() => one.info(uri)?.size).toBe(PIECE_BYTES + 1);
+  expect([...one.readBytes(uri, PIECE_BYTES - 1, 2)]).toEqual([0, 7]);
 });

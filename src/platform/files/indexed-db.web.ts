@@ -29,8 +29,6 @@ function abandon(transaction: IDBTransaction): void {
 export function createBrowserFiles({ databases, pages, now, newId, estimateFreeBytes }: BrowserFilesOptions): Files {
   const open = openLater(databases, 'files', ['entries', 'pieces']);
   const entries: FileEntries = new Map();
-  /** Which entry the disk has for a path. */
-  const savedIds = new Map<string, string>();
   const changedPaths = new Set<string>();
   const changedPieces = new Map<FileEntry, Set<number>>();
   const queue = createSerialQueue();
@@ -55,9 +53,11 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
     const pieces = new Map(changedPieces);
     changedPaths.clear();
     changedPieces.clear();
-    const left = new Set(paths.flatMap((path) => savedIds.get(path) ?? []));
-    const kept = new Map<string, string>();
     try {
+      // Another page may have put other files there, or taken these away.
+      const found = await Promise.all(paths.map((path) => answered<SavedEntry | undefined>(savedEntries.get(path))));
+      const saved = new Set(found.flatMap((entry) => entry?.id ?? []));
+      const left = new Set(saved);
       for (const path of paths) {
         const entry = entries.get(path);
         if (entry === undefined) {
@@ -66,9 +66,8 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
         }
         const { id, directory, size, modifiedAt } = entry;
         savedEntries.put({ id, directory, size, modifiedAt } satisfies SavedEntry, path);
-        kept.set(path, id);
         left.delete(id);
-        for (const index of pieces.get(entry) ?? []) {
+        for (const index of saved.has(id) ? (pieces.get(entry) ?? []) : entry.pieces.keys()) {
           savedPieces.put(entry.pieces[index]?.slice(0, size - index * PIECE_BYTES), [id, index]);
         }
       }
@@ -80,8 +79,6 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
       for (const [entry, indexes] of pieces) changedPieces.set(entry, new Set([...indexes, ...(changedPieces.get(entry) ?? [])]));
       throw error;
     }
-    for (const path of paths) savedIds.delete(path);
-    for (const [path, id] of kept) savedIds.set(path, id);
     pages?.tell(JSON.stringify(paths));
     freeBytes = await estimateFreeBytes();
   };
@@ -99,7 +96,6 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
   });
 
   const adopt = async (path: string, entry: SavedEntry, savedPieces: IDBObjectStore) => {
-    savedIds.set(path, entry.id);
     const pieces = entry.size === 0 ? [] : await answered<Uint8Array<ArrayBuffer>[]>(savedPieces.getAll(piecesOf(entry.id)));
     // What has changed here meanwhile is the newer.
     if (!changedPaths.has(path)) entries.set(path, { ...entry, pieces });
@@ -121,7 +117,6 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
     const read = async (path: string) => {
       const entry = await answered<SavedEntry | undefined>(savedEntries.get(path));
       if (entry !== undefined) return adopt(path, entry, savedPieces);
-      savedIds.delete(path);
       if (!changedPaths.has(path)) entries.delete(path);
     };
     await Promise.all(paths.map(read));
