@@ -2,6 +2,7 @@
 // not. So the file is read first: of drawings only quick ones are drawn, and always what was read. A short file of another kind can take
 // half a minute, too: it is unpacked before it stands on the page, which then waits for nothing.
 import { useEffect, useMemo, useState } from 'react';
+import { wait } from '../../../../lib/clock';
 import { MOST_POINTS_ALONE } from '../../../../lib/most-drawn';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { harmlessDrawing, safeAskSvg } from '../../../features/control-plane/prompts/model/ask/ask-svg';
@@ -45,6 +46,21 @@ export function forgetPictures(): void {
   kept.clear();
 }
 
+/** Of large ones a browser unpacks two or three ahead. It refuses more until they are drawn, just as it refuses one that is cut off. */
+const AGAIN_MS = 300;
+const MOST_TRIES = 10;
+
+async function unpack(picture: HTMLImageElement): Promise<void> {
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    try {
+      await picture.decode();
+      return;
+    } catch {
+      await wait(clock, AGAIN_MS);
+    }
+  }
+}
+
 /** A browser reads the size of a picture without unpacking it. */
 const measure = (address: string, bytes = 0): Promise<Found> =>
   new Promise((resolve, reject) => {
@@ -56,7 +72,7 @@ const measure = (address: string, bytes = 0): Promise<Found> =>
       };
       const points = picture.naturalWidth * picture.naturalHeight;
       if (points > MOST_POINTS_ALONE) end();
-      else picture.decode().then(end, end);
+      else void unpack(picture).then(end);
     };
     picture.onerror = () => {
       reject(new Error('picture_broken'));
