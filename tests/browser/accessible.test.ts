@@ -105,7 +105,12 @@ it('names all that can be pressed, leaves it where it stands, and lets nobody be
   expect(await inFocus(page)).toBe('返回会话首页');
   await expectCalm(page, 'the profile');
 
-  for (const path of Object.keys(routes).filter((name) => !name.includes('['))) {
+  const { account, computer } = here().world;
+  const session = computer('pc-studio')
+    .engine.sessions.all()
+    .find(({ title }) => title === '结账按钮被键盘挡住');
+  const talks = [`/conversation/${session?.id}`, `/messages/${account.people[1]?.id}`];
+  for (const path of [...Object.keys(routes).filter((name) => !name.includes('[')), ...talks]) {
     await page.goto(new URL(path.replace(/^\(tabs\)\/(index)?/, '/'), page.url()).href);
     await page.getByRole('heading').first().waitFor();
     await expect.poll(() => page.title(), { message: `${path} says its name` }).toMatch(/ · Orvo/);

@@ -27,7 +27,7 @@ export function useTalk(to: ConversationWith) {
   const me = useOrvoStore((state) => state.accountUser?.id ?? '');
   const reachComputer = useOrvoStore((state) => state.reachComputer);
   const isSeen = useFocusedForeground();
-  const { isConnected, isAway } = useLetterbox();
+  const { isConnected, isExpected, isAway } = useLetterbox();
 
   const isPerson = to.kind === 'person';
   const person = isPerson ? to.person : to.owner;
@@ -54,7 +54,7 @@ export function useTalk(to: ConversationWith) {
 
   const shownLetters = isPerson || way === 'letters' ? letters.data : null;
   const shownCards = hasCards ? cards.data : null;
-  const isBeginning = useFirstLetters(way === 'letters', letters);
+  const isBeginning = useFirstLetters(isOwn || (isExpected && !lacksService), letters);
   const isRead = !isBeginning && (shownLetters !== null || shownCards !== null);
   const rows = isRead ? oneTimeline(shownLetters?.rows ?? [], shownCards ?? []) : null;
   // Where a friend's letters have never been read, the cards do.
