@@ -12,7 +12,7 @@ import { withSentCard, withSentLetter } from './read-conversation';
 import { createTextSender } from './send-text';
 import { createShareCeremony } from './share-ceremony';
 import { rememberTry } from './write-once';
-import { createWriting } from './writing';
+import { createWriting, type Writing } from './writing';
 
 type Fate = 'arrives' | 'never arrives' | 'is not answered' | 'is refused' | 'is the last it hears';
 
@@ -154,6 +154,30 @@ it('has what was written or sent in another page of the app', async () => {
   await there.flush();
   here.follow();
   await expect.poll(() => textOf(here)).toBe('');
+});
+
+it.each([
+  ['arrives', () => Promise.resolve(), 'und mehr'],
+  ['does not arrive', () => Promise.reject(new Error('offline')), '你好 und mehr'],
+])('what is written on in another page stays in both when what was there before %s', async (_, outcome, left) => {
+  const { drafts } = createMemoryRuntime().deps;
+  const [here, there] = [0, 1].map(() => createWriting({ drafts, owner: 'me', key: 'person:7' })) as [Writing, Writing];
+  const texts = () => [here, there].map(({ store }) => store.getState().text);
+  here.write('你好');
+  await here.flush();
+  there.follow();
+  await expect.poll(texts).toEqual(['你好', '你好']);
+  let end = () => {};
+  const sending = here.send(() => new Promise<void>((resolve) => (end = resolve)).then(outcome)).catch(() => undefined);
+  there.write('你好 und mehr');
+  await there.flush();
+  here.follow();
+  await expect.poll(texts).toEqual(['你好 und mehr', '你好 und mehr']);
+  end();
+  await sending;
+  await here.flush();
+  there.follow();
+  await expect.poll(texts).toEqual([left, left]);
 });
 
 it('shows what was sent at once, and once, also when it had been read after a try without an answer', () => {

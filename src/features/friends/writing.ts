@@ -47,9 +47,12 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
     // Whoever was quicker has written on.
     edit({ text: draft.text + state().text, targets: union(listOf(targets).filter(isText), state().targets) });
   };
-  const edit = (change: Partial<WritingState>) => {
+  const take = (change: Partial<WritingState>) => {
     sent &&= placeAfter(sent, state().text, change.text ?? state().text);
     set(change);
+  };
+  const edit = (change: Partial<WritingState>) => {
+    take(change);
     void save();
   };
   const loaded = load().catch(() => undefined);
@@ -58,10 +61,13 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
     await autosave.flush();
     const { text } = state();
     const draft = await drafts.loadComposerDraft(owner, key);
-    if (state().isSending || state().text !== text) return;
+    if (state().text !== text) return;
+    take({ text: draft?.text ?? '' });
+    // Of what is on its way only this page knows more.
+    if (state().isSending) return;
     const { targets, last: kept } = fieldsOf(draft?.beside);
     last = isAttempt(kept) ? kept : null;
-    set({ text: draft?.text ?? '', targets: listOf(targets).filter(isText) });
+    set({ targets: listOf(targets).filter(isText) });
   };
   /** What was typed meanwhile stays, in front of it or behind it. */
   const withoutSent = () => {
