@@ -14,7 +14,7 @@ const box = '<rect width="99" height="99"/>';
 const star = Array.from({ length: 4000 }, (_, at) => `${(at * 7919) % 100} ${(at * 104_729) % 100}`).join(' ');
 
 /** Of black points. */
-function png(side: number): string {
+function png(side: number, moves = false): string {
   const part = (kind: string, data: Buffer) => {
     const body = Buffer.concat([Buffer.from(kind), data]);
     const frame = Buffer.alloc(8);
@@ -27,7 +27,13 @@ function png(side: number): string {
   head.writeUInt32BE(side, 4);
   head[8] = 1;
   const points = deflateSync(Buffer.alloc((Math.ceil(side / 8) + 1) * side));
-  const file = [Buffer.from('89504e470d0a1a0a', 'hex'), part('IHDR', head), part('IDAT', points), part('IEND', Buffer.alloc(0))];
+  const file = [
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    part('IHDR', head),
+    ...(moves ? [part('acTL', Buffer.from([0, 0, 0, 1, 0, 0, 0, 0]))] : []),
+    part('IDAT', points),
+    part('IEND', Buffer.alloc(0)),
+  ];
   return `data:image/png;base64,${Buffer.concat(file).toString('base64')}`;
 }
 
@@ -139,6 +145,7 @@ it.each([
   ['a drawing without end', 'image/svg+xml', endless, true, false],
   ['a drawing without end that calls itself a picture', 'image/png', endless, true, false],
   ['a picture with 400 million points', 'image/png', Buffer.from(png(20_000).split(',')[1] ?? '', 'base64'), true, false],
+  ['a moving picture with 16 million points', 'image/png', Buffer.from(png(4000, true).split(',')[1] ?? '', 'base64'), true, false],
   ['a drawing without end that nobody may read', 'image/svg+xml', endless, false, false],
 ])('of %s on the web the page draws only what it can bear', async (_what, contentType, body, isReadable, isDrawn) => {
   const { page } = await gallery.open('foreign');

@@ -19,7 +19,7 @@ function readerOf(uri: string): Parameters<typeof pictureSize>[0] {
 }
 
 /** A moving picture may have so many times fewer points. */
-const MOVING = 10;
+export const MOVING = 10;
 
 /** Whether a picture that is given as data can be shown. Of one whose size nobody knows nobody can say so. */
 export function pictureFits(uri: string, most: number): boolean {

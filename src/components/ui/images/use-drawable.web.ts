@@ -4,13 +4,14 @@
 import { useEffect, useMemo, useState } from 'react';
 import { wait } from '../../../../lib/clock';
 import { MOST_POINTS_ALONE } from '../../../../lib/most-drawn';
+import { pictureSize } from '../../../../lib/picture-size';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { harmlessDrawing, safeAskSvg } from '../../../features/control-plane/prompts/model/ask/ask-svg';
 import { isQuickSvg } from '../../../features/control-plane/prompts/model/ask/quick-svg';
 import { clock } from '../../../platform/clock';
 import { fetchPicture } from '../../../platform/http/fetch-picture.web';
 import type { Drawable, PictureWish } from './drawable';
-import { pictureFits } from './picture-fits';
+import { MOVING, pictureFits } from './picture-fits';
 
 interface Found {
   readonly address: string;
@@ -98,10 +99,15 @@ async function read(uri: string, authorization: string | undefined): Promise<Fou
   const drawable = file && (await drawableOf(file));
   if (drawable === null) return refused;
   const address = URL.createObjectURL(drawable);
-  return measure(address, drawable.size).catch(() => {
+  try {
+    const found = await measure(address, drawable.size);
+    const bytes = new Uint8Array(await drawable.arrayBuffer());
+    const moves = pictureSize((at, length) => bytes.subarray(at, at + length))?.moves === true;
+    return moves ? { ...found, points: found.points * MOVING } : found;
+  } catch {
     URL.revokeObjectURL(address);
     return refused;
-  });
+  }
 }
 
 async function findOnce(key: string, uri: string, authorization: string | undefined): Promise<Found> {
@@ -109,7 +115,7 @@ async function findOnce(key: string, uri: string, authorization: string | undefi
   const found = await (last === undefined
     ? reads.join(key, () => read(uri, authorization))
     : last.isSlow === true
-      ? measure(last.address, last.bytes)
+      ? measure(last.address, last.bytes).then(() => last)
       : last);
   keep(key, found);
   return found;
