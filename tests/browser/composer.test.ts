@@ -3,7 +3,14 @@ import { expect, it } from 'vitest';
 import { button, here, openAtHome, untilKept } from './app';
 import { createGallery } from './gallery';
 
-const { open } = createGallery();
+const gallery = createGallery();
+
+/** With its draft read: until then the composer takes no key. */
+async function open(specimen: string) {
+  const opened = await gallery.open(specimen);
+  await opened.page.locator('textarea:not([readonly])').first().waitFor();
+  return opened;
+}
 
 const inputOf = (page: Page) => page.getByLabel('消息输入框');
 const shown = (page: Page) => inputOf(page).evaluate((input: HTMLTextAreaElement) => [input.value, input.selectionStart] as const);
