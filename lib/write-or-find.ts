@@ -3,7 +3,7 @@
 //   done ──▶ the answer        refused ──▶ the refusal        no answer ──▶ somebody looks: done, not done, or nobody knows
 //
 // A write is never repeated: where only its answer was late or lost, it has done its work.
-import { CodedError, isAbort } from './coded-error';
+import { CodedError, codedError, isAbort } from './coded-error';
 import { fieldsOf, isNumber, textOr } from './json';
 import { lastingRead } from './lasting-read';
 
@@ -56,6 +56,15 @@ class OutcomeUnknownError extends CodedError {
 }
 
 export const isOutcomeUnknown = (error: unknown): boolean => error instanceof OutcomeUnknownError;
+
+/**
+ * For a write that is told by its answer what it has done: one that is empty or unreadable is none. Belongs into the write itself, so that
+ * somebody looks.
+ */
+export function requireAnswer<Answer>(answer: Answer): NonNullable<Answer> {
+  if (answer === undefined || answer === null) throw codedError('answer_missing');
+  return answer;
+}
 
 /**
  * Looks whether something was done all the same: undefined when it surely was not. It fails when that cannot be seen, as where a list has

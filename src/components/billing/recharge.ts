@@ -1,7 +1,7 @@
 // Buying credits: choosing a pack (pick), paying the order's code (qr), the credits are there (done).
 import { createStore, type StoreApi } from 'zustand';
 import type { Clock } from '../../../lib/clock';
-import { isOutcomeUnknown } from '../../../lib/write-or-find';
+import { isOutcomeUnknown, requireAnswer } from '../../../lib/write-or-find';
 import type { AccountDoor } from '../../features/control-plane/account/account-door';
 import type { AppState } from '../../platform/app-state/port';
 import { failureWords } from './failure-words';
@@ -145,9 +145,11 @@ export function createRecharge({ account: { accountClient: client, changeAccount
       try {
         const [baseUrl, token] = account;
         // Its number stands in the answer alone.
-        const made = changeAccount((service) => service.createPaymentOrder(baseUrl, token, product.id, channel), undefined);
-        const order = readOrder(await made);
-        set(order === null ? { error: texts.orderFailed } : { order, phase: 'qr', pollError: null });
+        const order = await changeAccount(
+          async (service) => requireAnswer(readOrder(await service.createPaymentOrder(baseUrl, token, product.id, channel))),
+          undefined,
+        );
+        set({ order, phase: 'qr', pollError: null });
       } catch (error) {
         set({ error: isOutcomeUnknown(error) ? texts.orderUnconfirmed : failureWords(error, texts.orderFailed, true) });
       }

@@ -1,7 +1,7 @@
 // What people do with each other: friends, requests, invitations, blocks and the bell. The account service decides; here is only
 // known which saved lists have become old.
 import { fieldsOf, type JsonRecord } from '../../../lib/json';
-import { writeOrFind } from '../../../lib/write-or-find';
+import { requireAnswer, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
@@ -26,9 +26,13 @@ export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends
   return {
     async friendCommand(operation, params = {}) {
       const command: Command = (name, its) => ask.accountCalls.ask((calls) => calls.friendCommand(name, its));
+      const change = async () => {
+        const reply = await command(operation, params);
+        return operation === 'invite.create' ? requireAnswer(reply) : reply;
+      };
       try {
         const reply = await (isFriendChange(operation)
-          ? writeOrFind<unknown>({ write: () => command(operation, params), find: findFriendChange(command, operation, params) })
+          ? writeOrFind({ write: change, find: findFriendChange(command, operation, params) })
           : command(operation, params));
         const { unreadCount = known } = fieldsOf(reply);
         if (known !== undefined && unreadCount !== known) outdate(oldAfterNews(operation));

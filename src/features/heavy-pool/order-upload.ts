@@ -2,7 +2,7 @@
 import { abortError, tellUser } from '../../../lib/coded-error';
 import { present } from '../../../lib/json';
 import { makeUuid } from '../../../lib/random';
-import { writeOrFind } from '../../../lib/write-or-find';
+import { requireAnswer, writeOrFind } from '../../../lib/write-or-find';
 import { isInPool, POOL, readParts, readTransfer } from '../../../shared/heavy-pool/transfer';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
@@ -32,9 +32,9 @@ export async function orderUpload(
     const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
     const facts = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
     const input = { ...facts, ...present({ jobSessionId: sessionId }) };
-    const send = () => access.fetchApi(POOL, { method: 'POST', input, signal });
+    const send = async () => requireAnswer((await access.fetchApi(POOL, { method: 'POST', input, signal }))['transfer']);
     // Under the same id it is the same order: sent again, it tells of the first.
-    const { transfer } = await writeOrFind({ write: send, find: send });
+    const transfer = await writeOrFind({ write: send, find: send });
     const ordered = readTransfer(transfer);
     if (!isFirst || ordered === null || isInPool(ordered)) return { intent, transfer, ordered };
     // An older request of this name was never confirmed, and what it had ordered is over.

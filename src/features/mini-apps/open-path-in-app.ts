@@ -3,6 +3,7 @@ import { wait } from '../../../lib/clock';
 import { codedError, isAbort, tellUser } from '../../../lib/coded-error';
 import { fieldsOf, isText, parseJson } from '../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../lib/request-budget';
+import { requireAnswer } from '../../../lib/write-or-find';
 import {
   DirectOnlyUnavailableError,
   isConnectionAuthorizationError,
@@ -44,7 +45,7 @@ export function createOpenPathInApp({ clock, deps }: Core, ask: Ask<'computer' |
         const { activation } = views();
         const reply = fieldsOf(
           await ask.computer.write(
-            (calls) => calls.callDaemonProxy('open', { path }),
+            async (calls) => requireAnswer(await calls.callDaemonProxy('open', { path })),
             () => opened(activation),
             budget,
           ),

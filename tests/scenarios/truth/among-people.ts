@@ -1,4 +1,5 @@
 // Everything that people do with each other: friends by the names of the commands, and letters through the computer.
+import { ok } from 'node:assert/strict';
 import { fieldsOf, isText } from '../../../lib/json';
 import { jonas, mara, xiaohe, zhou } from '../../../sandbox/people/who';
 import { readAccountCard } from '../../../src/features/friends/model/account-card';
@@ -93,7 +94,16 @@ export const amongPeople: Readonly<Record<FriendChange | 'send a letter' | 'send
   }),
   'invite.create': play({
     request: { method: 'POST', path: `${F}/invites` },
-    act: command('invite.create', () => ({})),
+    async act({ phone }) {
+      const invitation = phone.state().friendCommand('invite.create');
+      // Without its token nobody can be invited.
+      return told(
+        invitation.then((reply) => {
+          ok(fieldsOf(reply)['token']);
+        }),
+        says,
+      );
+    },
     isDone: ({ world }) => world.society.requests.invitesOf(xiaohe).length > 0,
     isUnseen: true,
   }),

@@ -29,6 +29,10 @@ export const troubles = {
   lost,
   /** The line of events has fallen silent before: whoever looks has to ask. */
   'lost, no events': lost,
+  /** It is done, and nobody can read that in the answer. */
+  'no body': { instead: { status: 204 } },
+  'empty body': { instead: { status: 200, body: '' } },
+  "somebody's page": { instead: { status: 200, body: '<!doctype html><h1>Please sign in</h1>' } },
   refused: { answer: { status: 503, body: '' } },
 } as const satisfies Readonly<Record<string, Partial<FaultRule>>>;
 export type Trouble = keyof typeof troubles;

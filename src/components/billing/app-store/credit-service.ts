@@ -1,4 +1,5 @@
 import { tellUser } from '../../../../lib/coded-error';
+import { requireAnswer } from '../../../../lib/write-or-find';
 import type { AccountDoor } from '../../../features/control-plane/account/account-door';
 import type { IapPurchase } from '../../../platform/purchases/port';
 import { readProducts, type RechargeProduct } from '../payment-order';
@@ -23,7 +24,7 @@ export function createCreditService({ accountClient, changeAccount }: AccountDoo
     loadBalance: async () => (await signedIn().getPointBalance(baseUrl, token())).balance,
     async confirm(purchase) {
       signedIn();
-      return changeAccount((client) => client.confirmAppleIap(baseUrl, token(), purchase), undefined);
+      return changeAccount(async (client) => requireAnswer(await client.confirmAppleIap(baseUrl, token(), purchase)), undefined);
     },
   };
 }
