@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { HOUR } from '../../../lib/clock';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -8,6 +8,7 @@ import { Circle, Path, Polyline, Svg } from '../ui/images/svg';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
 import { steppable } from '../ui/touch/steppable';
+import { usePageWidth } from '../ui/use-page-width';
 import type { FailureSummary } from './failure-summary';
 import type { HistoryTexts } from './texts';
 
@@ -44,7 +45,7 @@ export function FailureTrend({ summary, texts }: { readonly summary: FailureSumm
     setChosen(Math.max(0, Math.min(last, at)));
   };
 
-  const width = Math.max(160, useWindowDimensions().width - 44);
+  const width = Math.max(160, usePageWidth() - 44);
   const step = (width - 2 * EDGE) / last;
   const top = hours.reduce((most, { failures }) => Math.max(most, failures), 1);
   const pointOf = (at: number): Point => ({ x: EDGE + at * step, y: GROUND - (RISE * (hours[at]?.failures ?? 0)) / top });
