@@ -72,7 +72,7 @@ it('shows its sign before the host has said anything', async () => {
 it('opens at the second try when a script was lost on the way', async () => {
   const page = await open();
   await page.route('**/_expo/static/js/web/index-*.js', (route) => route.abort(), { times: 1 });
-  await page.reload();
+  await page.reload({ waitUntil: 'commit' });
   const again = page.getByRole('link', { name: '重新加载' });
   expect(await again.isVisible()).toBe(false);
   // Patience.

@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { startSandbox, type Sandbox } from '../../sandbox/main';
 import { createSurroundings } from './media';
-import { startPhone } from './phone';
+import { settled, startPhone } from './phone';
 
 const scripts = 'dist-phone/_expo/static/js/android';
 const { exp } = getConfig('.', { isPublicConfig: true });
@@ -153,7 +153,7 @@ it('has each file that another app has shared once, although the system ended it
 
   start();
   await phone.see('说明.txt');
-  await pause(500);
+  await settled(500);
   expect(phone.texts().filter((text) => /合同|报价|说明/.test(text))).toHaveLength(3);
   phone.back();
   expect(phone.place).toBe('background');
@@ -189,6 +189,7 @@ it('says which shared file it could not read, and has the others', async () => {
   await removeShared('密.jpg');
   await phone.press('返回新会话');
   await phone.see('灯.jpg');
+  await settled();
   phone.back();
   expect(phone.place).toBe('background');
   expect(phone.complaints).toEqual([]);
