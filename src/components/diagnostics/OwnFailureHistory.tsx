@@ -12,6 +12,7 @@ import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { MOST_PAGE_WIDTH } from '../ui/use-page-width';
 import type { FailureSummary } from './failure-summary';
 import { FailureTrend } from './FailureTrend';
 import { historyTexts, type HistoryTexts } from './texts';
@@ -128,7 +129,7 @@ function isComputerOffline({ deviceRefreshState, availableDevices, selectedDevic
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   ground: { flex: 1, backgroundColor: colors.bgBase },
-  page: { paddingHorizontal: spacing.lg, gap: spacing.md },
+  page: { width: '100%', maxWidth: MOST_PAGE_WIDTH, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
   // The word lines up with the text below; its touch area reaches past the margin.
   back: { alignSelf: 'flex-start', paddingHorizontal: spacing.md, marginLeft: -spacing.md },
   // Whatever stands here is as high, so that the button below stays under the thumb.
