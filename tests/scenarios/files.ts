@@ -7,7 +7,7 @@ import type { Scenario, Stage } from './scenario';
 
 const MB = 1_048_576;
 
-/** 60 MB leave the phone, the line is cut at half, and the next send goes on there. */
+/** 60 MB leave the phone, the line is cut at half, and they go on there over the next one. */
 async function sendLargeDocument({ say }: Stage) {
   const home = await connectedPhone();
   const { phone, clock, world, resting } = home;
@@ -27,15 +27,13 @@ async function sendLargeDocument({ say }: Stage) {
   world.lines.break();
   await phone.finish(picked);
   ease();
-  deepEqual(inBox(), ['图纸.pdf 待上传']);
-  say(`the line is cut at half: "${told.at(-1)}"`);
-  await clock.advance(20_000);
+  deepEqual([inBox(), told, asked()], [['图纸.pdf'], [], [0, 32]]);
+  say('the line is cut at half: it goes on there by itself, and nothing travels twice');
   editor.write('看图纸', 3);
   await phone.finish(send());
   await clock.advance(2000);
-  deepEqual(inBox(), []);
-  deepEqual(asked(), [0, 32]);
-  say('sent again: only the second half travels, and the prompt names the whole');
+  deepEqual([inBox(), asked()], [[], [0, 32]]);
+  say('the prompt names the whole');
   const parts = phone.state().activeSessionRows.findLast((row) => row.kind === 'user')?.parts ?? [];
   const file = parts.find((part) => part.type === 'file')?.file;
   equal(file?.assetId, sha256Hex(bytes));

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import type { FaultRule } from '../../../sandbox/wire/faults';
+import { troubles as named } from '../../../sandbox/wire/troubles';
 import { openComposer } from '../../../tests/composer';
 import { connectedPhone, startPhone } from '../../../tests/whole-phone';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
@@ -61,6 +63,32 @@ it('two photos are in the box at once, and go out together although they were st
   await Promise.all([sent, phone.finish(picked)]);
   await clock.advance(2000);
   expect([told, inBox(), shown()]).toEqual([[], [], ['see', 'a.jpg', 'bb.jpg']]);
+});
+
+/** Not every road carries its name. */
+const aPhoto = expect.stringMatching(/\.jpe?g$/) as string;
+
+it.each<[string, Place, troubles: readonly FaultRule[]]>([
+  ['while they travel', 'home', []],
+  ['as their road is lost', 'home', [{ door: 'lan', lose: 'request' }]],
+  ['as the line of events falls silent', 'home', [named.muteEvents(2)]],
+  ['where only the tunnel leads to the computer', 'cellar', []],
+])('two photos go out once with a message that is sent %s', async (_, place, troubles) => {
+  const { taken, picking, isPlacing, write, send, phone, clock, world, resting, told, shown } = await arrive(place);
+  for (const path of ['/upload/', '/staging']) world.faults.add({ path, delayMs: 1000, times: 2 });
+  taken.push([picture('a.heic'), picture('bb.heic')]);
+  const picked = picking.pick('library', false);
+  while (!isPlacing()) await Promise.resolve();
+  write('see');
+  const sent = phone.finish(send());
+  await clock.advance(500);
+  for (const trouble of troubles) world.faults.add(trouble);
+  if (troubles.length > 0) world.lines.break();
+  await Promise.all([sent, phone.finish(picked)]);
+  await clock.advance(10_000);
+  const back = openComposer(phone, resting[0] ?? '');
+  await clock.advance(500);
+  expect([told, back.inBox(), back.editor.store.getState().text, shown()]).toEqual([[], [], '', ['see', aPhoto, aPhoto]]);
 });
 
 it('a press that comes before a photo is ready waits for it, and sends nothing without it', async () => {

@@ -108,6 +108,9 @@ export function createAssetChannel(core: Core, ask: Ask<'computer'>): Assets {
         const refusal = '文件上传只走 LAN/蜂窝直连(不经云端中转);切到 WiFi 或蜂窝直连后重试';
         const carrier = carrierFor(job, 'session-attach', refusal);
         return await sendFile(source, { shelf, carrier, job, owner, forceNewStaging, promote, onSent }, ask);
+      } catch (error) {
+        // What was cut off with its road says so: it can go on over the next one.
+        throw carrying.caught(error);
       } finally {
         budget.dispose();
       }

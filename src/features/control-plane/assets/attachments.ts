@@ -129,13 +129,15 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       if (localRef === undefined) return attachment;
       if (localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       try {
-        const run = async (left: AbortSignal) => {
-          const once = () => bring(attachment, localRef, ownerKey, { signal: left, onProgress, confirm, remember, onPaid });
-          return once().catch((error: unknown) => {
-            // The phone has found another road meanwhile.
-            if (failureCode(error) === 'road_changed' && !left.aborted) return once();
-            throw error;
-          });
+        const run = async (left: AbortSignal): Promise<ComposerAttachment> => {
+          try {
+            return await bring(attachment, localRef, ownerKey, { signal: left, onProgress, confirm, remember, onPaid });
+          } catch (error) {
+            if (failureCode(error) !== 'road_changed' || left.aborted) throw error;
+            // It goes on over the next road, as often as the phone changes it.
+            await admit.roadForFiles(left);
+            return run(left);
+          }
         };
         return await runs.join(localRef.leaseId, run, signal);
       } catch (error) {

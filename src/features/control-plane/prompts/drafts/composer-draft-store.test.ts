@@ -121,6 +121,12 @@ it('deletes what was handed over only while the user has not written on', async 
   const part = await drafts.prepareHandoff(owner, home, say('see', [picture('a')]), [picture('b')]);
   expect(await drafts.consume(part)).toBe(true);
   expect(await drafts.load(owner, home)).toMatchObject({ text: '', attachments: [picture('b')] });
+
+  // Whoever had begun to bring its file to the computer may end after the send.
+  const whole = await drafts.prepareHandoff(owner, home, say('see', [shared('lease-01', 'one')]));
+  await drafts.applyChange(owner, home, { kind: 'staged', attachment: shared('lease-01', 'other') });
+  expect(await drafts.consume(whole)).toBe(true);
+  expect(await drafts.load(owner, home)).toBeNull();
 });
 
 it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([

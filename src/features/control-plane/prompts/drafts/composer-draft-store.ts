@@ -7,6 +7,7 @@ import { sameFact } from '../../../../../lib/same-fact';
 import { sha256HexOfText } from '../../../../../lib/sha256';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import type { OtherPages } from '../../../../platform/other-pages/port';
+import { composerAttachmentKey } from '../model/composer-attachment';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
 import type { ComposerAttachment } from '../model/prompt-attachment';
@@ -93,7 +94,8 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
         const stored = await read(ownerKey, key);
         const content = applyDraftChange(stored ?? empty, change, ownerKey);
         if (sameContent(stored ?? empty, content)) return content;
-        await write(ownerKey, key, stored, content);
+        // The user has changed nothing: a send that has begun still means this draft.
+        await write(ownerKey, key, stored, content, change.kind === 'staged');
         tell(place, change);
         return content;
       });
@@ -150,7 +152,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
           stored.revision === revision &&
           // A prompt has no blanks around it, and is the same all the same.
           stored.text.trim() === text.trim() &&
-          sameFact(stored.attachments, [...attachments, ...staying]) &&
+          sameFact(stored.attachments.map(composerAttachmentKey), [...attachments, ...staying].map(composerAttachmentKey)) &&
           sameFact(stored.draftSelection, draftSelection);
         if (!isSame) return false;
         // First what it was moved from, if the app has ended before that was gone: it must not come back.

@@ -28,11 +28,11 @@ export function createDraftRecords(cache: ContentCache, now: () => number) {
     return { schema: 1, ownerKey, key, revision: words.revision, savedAt: words.savedAt, ...content };
   };
 
-  /** The next revision after the one that was just read. */
-  const next = (ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent) => {
+  /** The next revision after the one that was just read, or the same one of which more is known. */
+  const next = (ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent, isSame = false) => {
     if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
     const place = draftPlace(ownerKey, key);
-    const revision = (before?.revision ?? 0) + 1;
+    const revision = before === null ? 1 : before.revision + (isSame ? 0 : 1);
     const draft: ComposerDraft = { schema: 1, ownerKey, key, revision, savedAt: now(), ...contentOf(content) };
     const isWords = before !== null && latest?.place === place && sameFact(latest.record.attachments, draft.attachments);
     return { place, draft, record: (isWords && isLarge(draft) && latest?.record) || draft };
