@@ -20,3 +20,10 @@ export function whatFits<Part>(parts: readonly Part[], effortOf: (part: Part) =>
     return true;
   });
 }
+
+/** Emoji that are made of several take as long as a thousand letters each. */
+const MOST_JOINED = 700;
+
+/** Whether a plain text of at most so many letters is drawn at once. */
+export const isDrawnWhole = (text: string, mostLetters: number): boolean =>
+  text.length <= mostLetters && (text.match(/\u200d/g)?.length ?? 0) <= MOST_JOINED;

@@ -1,6 +1,7 @@
 // A group message that posts files: JSON that travels as its text.
 import { firstUnits } from '../../lib/cut-text';
-import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked, trimmedOf } from '../../lib/json';
+import { fieldsOf, isNumber, isText, listOf, textOr, type Unchecked, trimmedOf } from '../../lib/json';
+import { cardFields } from './card-fields';
 import { announcedFiles, writtenText } from './group-files';
 
 const GROUP_ATTACHMENT_CARD_KEY = 'orvoFriendGroupAttachments';
@@ -94,8 +95,8 @@ function deliveryOf(value: unknown): readonly GroupDelivery[] {
 /** Undefined for any text that is no such card. */
 export function decodeGroupAttachmentCard(text: string | undefined): GroupAttachmentCard | undefined {
   // Most messages are none, and each of them is asked.
-  if (text?.startsWith('{') !== true || !text.includes(GROUP_ATTACHMENT_CARD_KEY)) return undefined;
-  const card = fieldsOf(parseJson(text));
+  if (text?.includes(GROUP_ATTACHMENT_CARD_KEY) !== true) return undefined;
+  const card = cardFields(text);
   if (card[GROUP_ATTACHMENT_CARD_KEY] !== 1) return undefined;
   const files = listOf(card['files']).slice(0, MOST_FILES).flatMap(fileOf);
   if (files.length === 0) return undefined;

@@ -1,6 +1,7 @@
 // A text that goes with files sent to a group: which group, and what they are called.
 import { firstUnits } from '../../lib/cut-text';
-import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked, trimmedOf } from '../../lib/json';
+import { isNumber, isText, listOf, textOr, type Unchecked, trimmedOf } from '../../lib/json';
+import { cardFields } from './card-fields';
 
 const GROUP_FILE_TRANSPORT_KEY = 'orvoFriendGroupFileTransport';
 
@@ -29,8 +30,8 @@ export function encodeGroupFileTransportText({ groupId, groupName, files }: Unch
 
 /** Undefined for any other text. */
 export function decodeGroupFileTransportText(text: string | undefined): GroupFileTransport | undefined {
-  if (text?.startsWith('{') !== true || !text.includes(GROUP_FILE_TRANSPORT_KEY)) return undefined;
-  const card = fieldsOf(parseJson(text));
+  if (text?.includes(GROUP_FILE_TRANSPORT_KEY) !== true) return undefined;
+  const card = cardFields(text);
   const groupId = trimmedOf(card['groupId']);
   if (card[GROUP_FILE_TRANSPORT_KEY] !== 1 || groupId === '') return undefined;
   const files = listOf(card['files']).filter((name): name is string => isText(name) && name.trim() !== '');

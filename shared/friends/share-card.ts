@@ -1,6 +1,7 @@
 // Asking for the use of a friend's computer, and the answer: JSON that travels as the text of a letter.
 import { firstUnits } from '../../lib/cut-text';
-import { fieldsOf, isText, listOf, parseJson, textOr } from '../../lib/json';
+import { isText, listOf, textOr } from '../../lib/json';
+import { cardFields } from './card-fields';
 
 const SHARE_REQUEST_CARD = 'orvoFriendShareRequest';
 const SHARE_RESULT_CARD = 'orvoFriendShareResult';
@@ -44,8 +45,7 @@ export function encodeShareResultCard({ id, state, devices = [] }: Omit<ShareRes
 
 /** Null for any text that is no such card. */
 export function decodeShareCard(text: string | null | undefined): ShareRequestCard | ShareResultCard | null {
-  if (text?.startsWith('{') !== true) return null;
-  const card = fieldsOf(parseJson(text));
+  const card = cardFields(text);
   const { id } = card;
   if (!isText(id) || !/^[A-Za-z0-9][\w-]{0,127}$/.test(id)) return null;
   if (card[SHARE_REQUEST_CARD] === 1) {

@@ -78,6 +78,13 @@ const drawings: Readonly<Record<string, string>> = {
   'crossing lines': `<path fill-rule="evenodd" stroke="red" stroke-width="30" stroke-linejoin="round" d="M${star}z"/>`,
 };
 
+/** Nobody can write them with the app. */
+const letters: Readonly<Record<string, string>> = {
+  'letters of 1 MB': 'Hello there, '.repeat(80_000),
+  'letters of 500,000 lines': 'a\n'.repeat(500_000),
+  'letters of joined emoji': '👩‍👩‍👧 '.repeat(100_000),
+};
+
 const span = { text: 'a', style: 'strong' } as const;
 const blocks = Array.from(
   { length: 200 },
@@ -88,6 +95,7 @@ const all: readonly (readonly [string, Shown])[] = [
   ...Object.entries(answers).map(([name, answer]) => [name, { answer }] as const),
   ...Object.entries(drawings).map(([name, inside]) => [name, { drawing: svg(inside) }] as const),
   ['a small file with 400 million points', { face: png(20_000) }],
+  ...Object.entries(letters).map(([name, letter]) => [name, { letters: Array.from({ length: 40 }, () => letter) }] as const),
   ['a form of 100,000 pieces', { form: { version: 1, sections: [{ title: [], fieldset: false, blocks }] } }],
 ];
 
@@ -206,6 +214,24 @@ it('leaves in sight what is asked for, and the answers', async () => {
         return y >= 0 && y + height <= 844;
       })
       .toBe(true);
+});
+
+it('is a letter whose beginning stands there, and all of it can be read and copied', async () => {
+  const { page } = await gallery.open('foreign');
+  await page.evaluate(() => {
+    Clipboard.prototype.writeText = (text) => {
+      document.title = `${text.length} ${text.slice(-7)}`;
+      return Promise.resolve();
+    };
+  });
+  const whole = (length: number) => `${'a\n'.repeat(length / 2)}the end`;
+  // The longest that anybody can write, and a longer one.
+  await show(page, { letters: [whole(14_990), whole(1_000_000)] });
+  await page.getByText('the end').waitFor({ state: 'attached' });
+  expect(await page.getByText('the end').count()).toBe(1);
+  await page.getByRole('button', { name: '展开全部' }).click();
+  await page.getByRole('button', { name: '复制全部' }).click();
+  await expect.poll(() => page.title()).toBe('1000007 the end');
 });
 
 /** What is read line by line, from the left. */

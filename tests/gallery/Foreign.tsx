@@ -4,12 +4,15 @@ import { AvatarImage } from '../../src/components/account/AvatarImage';
 import { AskHtmlContent } from '../../src/components/conversation-sheets/form/AskHtmlContent';
 import { PermissionModal } from '../../src/components/conversation-sheets/PermissionModal';
 import { ConversationList } from '../../src/components/conversation/list/ConversationList';
+import { Bubble } from '../../src/components/friend-conversation/Bubble';
+import { TalkList } from '../../src/components/friend-conversation/TalkList';
 import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvider';
 import { CodeText } from '../../src/components/ui/CodeText';
 import { SvgDocument } from '../../src/components/ui/images/SvgDocument';
 import { Text } from '../../src/components/ui/Text';
 import type { AskHtmlDocument } from '../../src/features/control-plane/prompts/model/ask/ask-html-document';
 import type { PendingPermission } from '../../src/features/control-plane/prompts/model/pending-request';
+import { conversationRows } from '../../src/features/friends/model/conversation-rows';
 
 /** What somebody else wrote, as the app would show it. */
 export interface Shown {
@@ -19,6 +22,8 @@ export interface Shown {
   readonly drawing?: string;
   readonly face?: string;
   readonly form?: AskHtmlDocument;
+  /** Of a friend. */
+  readonly letters?: readonly string[];
 }
 
 declare global {
@@ -31,7 +36,7 @@ const instead = <Text>instead of it</Text>;
 
 /** Empty until `showForeign` is called, by a test or by hand. */
 export function Foreign() {
-  const [{ answer, asked, command, drawing, face, form }, show] = useState<Shown>({});
+  const [{ answer, asked, command, drawing, face, form, letters }, show] = useState<Shown>({});
   useEffect(() => {
     globalThis.showForeign = show;
   }, []);
@@ -61,7 +66,22 @@ export function Foreign() {
       {face !== undefined && (
         <AvatarImage avatar={face} accountBaseUrl="" fallback={instead} style={{ width: 300, height: 300, borderRadius: 9 }} />
       )}
+      {letters !== undefined && (
+        <ChatStatusProvider route="/">
+          <Letters letters={letters} />
+        </ChatStatusProvider>
+      )}
       {form !== undefined && <AskHtmlContent document={form} renderField={nothing} />}
     </View>
   );
+}
+
+const friend = { id: '7', name: 'Mara', shownName: 'Mara', avatar: '', known: null, online: undefined };
+
+function Letters({ letters }: { readonly letters: readonly string[] }) {
+  const rows = conversationRows(letters.map((text, seq) => ({ seq, direction: 'in', text, createdAt: seq })));
+  const items = rows.flatMap((row) =>
+    row.kind === 'text' ? [{ id: row.id, length: row.text?.length ?? 0, content: <Bubble row={row} peer={friend} /> }] : [],
+  );
+  return <TalkList items={items} endSpace={0} />;
 }

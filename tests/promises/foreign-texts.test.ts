@@ -7,6 +7,7 @@ import { conversationItems, NO_ITEMS } from '../../src/components/conversation/l
 import { otherPlace } from '../../src/components/rich-text/other-place';
 import { plainText } from '../../src/components/rich-text/plain-text';
 import { NO_MARKDOWN, readMarkdown } from '../../src/components/rich-text/read-markdown';
+import { personName } from '../../src/features/friends/model/person-name';
 
 const LENGTH = 48_000;
 /** Than half of all texts, on the same machine; these take some milliseconds. */
@@ -31,6 +32,7 @@ const readers: Readonly<Record<string, (text: string) => unknown>> = {
       (item) => 'part' in item && !item.part.plain && readMarkdown(item.part.text, item.part.definitions, true, NO_MARKDOWN),
     ),
   'one line': plainText,
+  name: (text) => personName(text),
   link: (text) => otherPlace('https://a.example', text),
   command: (command) => permissionText({ metadata: { command }, patterns: [] }),
 };

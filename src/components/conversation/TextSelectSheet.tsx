@@ -1,5 +1,8 @@
-import { ScrollView, View } from 'react-native';
+import { useMemo } from 'react';
+import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isDrawnWhole } from '../../../lib/most-drawn';
+import { textPieces } from '../../../lib/text-pieces';
 import { clipboard } from '../../platform/clipboard';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -12,11 +15,14 @@ import { TopBar } from '../ui/TopBar';
 import { conversationTexts as texts } from './texts';
 
 const COPIED_MS = 2000;
+/** A longer text comes in pieces, of which only those in sight are drawn; nothing can be selected from one into a far one. */
+const LONGEST = 50_000;
 
 /** A message as plain text, any part of which can be selected. */
 export function TextSelectSheet({ text, onClose }: { readonly text: string; readonly onClose: () => void }) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
+  const pieces = useMemo(() => (isDrawnWhole(text, LONGEST) ? [text] : textPieces(text)), [text]);
   const [copied, sayCopied] = useBriefly<true>();
   const copy = async () => {
     await clipboard.setText(text);
@@ -31,14 +37,23 @@ export function TextSelectSheet({ text, onClose }: { readonly text: string; read
           back={{ label: texts.back, onPress: onClose }}
           end={<CopyButton copied={copied === true} onPress={() => void copy().catch(() => undefined)} />}
         />
-        <ScrollView contentContainerStyle={{ paddingBottom: bottom + 24 }}>
-          <Text variant="caption" tone="faint" style={styles.hint}>
-            {texts.selectHint}
-          </Text>
-          <Text variant="reading" selectable>
-            {text}
-          </Text>
-        </ScrollView>
+        <FlatList
+          data={pieces}
+          renderItem={({ item }) => (
+            <Text variant="reading" selectable>
+              {item}
+            </Text>
+          )}
+          initialNumToRender={1}
+          maxToRenderPerBatch={1}
+          windowSize={3}
+          contentContainerStyle={{ paddingBottom: bottom + 24 }}
+          ListHeaderComponent={
+            <Text variant="caption" tone="faint" style={styles.hint}>
+              {texts.selectHint}
+            </Text>
+          }
+        />
       </View>
     </StatusModal>
   );

@@ -8,9 +8,9 @@ import { timeOfDay } from '../friends/words';
 import { SpeechBubble } from '../ui/SpeechBubble';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
-import { AgentText } from './AgentText';
 import { talkTexts as texts } from './texts';
 import type { Peer } from './use-peer';
+import { WrittenText } from './WrittenText';
 
 interface BubbleProps {
   readonly row: LetterRow & { readonly kind: 'text' };
@@ -29,9 +29,12 @@ export function Bubble({ row: { text, byAgent, at, delivery }, peer: { avatar, n
       <View style={[styles.column, isOwn && styles.ownColumn]}>
         {byAgent && <Tag tone="accent" text={texts.agent} />}
         <SpeechBubble isOwn={isOwn} by={isOwn ? texts.me : name}>
-          <Text variant="reading" tone={text === null ? 'quiet' : 'plain'} selectable style={isOwn && styles.ownText}>
-            {text === null ? texts.tooOld : byAgent ? <AgentText text={text.trim()} /> : text.trim()}
-          </Text>
+          <WrittenText
+            text={text ?? texts.tooOld}
+            byAgent={byAgent}
+            tone={text === null ? 'quiet' : 'plain'}
+            style={isOwn && styles.ownText}
+          />
         </SpeechBubble>
         <View style={styles.below}>
           <Text variant="tiny" tone="faint">

@@ -14,6 +14,7 @@ import { SpeechBubble } from '../ui/SpeechBubble';
 import { Text } from '../ui/Text';
 import { cardTexts as texts, talkTexts } from './texts';
 import { useOpenLink } from './use-open-link';
+import { WrittenText } from './WrittenText';
 
 interface CardBubbleProps {
   readonly card: AccountCard;
@@ -63,11 +64,7 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
             {shortTime(at)}
           </Text>
         </View>
-        {content !== '' && (
-          <Text variant="reading" selectable tone={isOver ? 'quiet' : 'plain'}>
-            {content}
-          </Text>
-        )}
+        {content !== '' && <WrittenText text={content} tone={isOver ? 'quiet' : 'plain'} />}
         {isOpen && action !== undefined && (
           <View style={styles.buttons}>
             <Button

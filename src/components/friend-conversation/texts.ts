@@ -29,6 +29,7 @@ export const talkTexts = {
   lettersAway: '电脑未连接，连接后显示更多消息',
   agent: 'Agent',
   tooOld: '内容已过期',
+  whole: '展开全部',
   failedAction: '操作失败',
 } as const;
 

@@ -5,6 +5,7 @@ import { cardSummaryText } from '../../features/friends/model/account-card';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { oneList, type TalkLine } from '../../features/friends/model/one-timeline';
 import { personName } from '../../features/friends/model/person-name';
+import { readCardConversations } from '../../features/friends/read-card-conversations';
 import { isLetterConversations, readLetterConversations, type LetterConversation } from '../../features/friends/read-letter-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
 import { useWhenChanged } from '../page-work/use-when-changed';
@@ -44,7 +45,7 @@ export function useConversations() {
       ...list,
       key: 'friend',
       validate: isCardConversations,
-      fetch: () => askAccount((calls) => calls.getCardConversations('friend')),
+      fetch: () => readCardConversations(askAccount),
     }),
     [askAccount],
   );

@@ -4,6 +4,7 @@ import { groupMessagePlainText } from '../../../shared/friends/group-card';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
+import { WrittenText } from '../friend-conversation/WrittenText';
 import { conversationTexts } from '../friends/texts';
 import { SpeechBubble } from '../ui/SpeechBubble';
 import { Text } from '../ui/Text';
@@ -30,9 +31,7 @@ export const GroupBubble = memo(function GroupBubble({ message, isOwn }: GroupBu
         </View>
       )}
       <SpeechBubble isOwn={isOwn} by={isOwn ? conversationTexts.me : undefined}>
-        <Text variant="reading" selectable style={isOwn && styles.ownText}>
-          {groupMessagePlainText(text).trim()}
-        </Text>
+        <WrittenText text={groupMessagePlainText(text)} style={isOwn && styles.ownText} />
       </SpeechBubble>
     </View>
   );

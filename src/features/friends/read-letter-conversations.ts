@@ -3,7 +3,7 @@ import { capText } from '../../../lib/cut-text';
 import { fieldsOf, isNumber, isText, listOf, nameOr, numberOr, textOr } from '../../../lib/json';
 import { readConversationKey } from './model/conversation-key';
 import { readPerson, type Person } from './model/person';
-import { formatMobileConversationPreview } from './model/preview';
+import { formatMobileConversationPreview, LONGEST_PREVIEW } from './model/preview';
 import type { Command } from './read-computers';
 
 export interface LetterConversation extends Person {
@@ -16,9 +16,6 @@ export interface LetterConversation extends Person {
   readonly at: unknown;
   readonly unread: number;
 }
-
-/** Of a letter that may be long the list shows, and the phone keeps, only the beginning. */
-const LONGEST_PREVIEW = 200;
 
 export const isLetterConversations = (value: unknown): value is readonly LetterConversation[] =>
   Array.isArray(value) &&

@@ -7,6 +7,7 @@ import type { Computer } from '../control-plane/clients/computer';
 import { createFriends } from './friends';
 import { createInvitations } from './invitations';
 import { createLetters } from './letters';
+import { readCardConversations } from './read-card-conversations';
 import { readFriendsComputers } from './read-computers';
 import { findFriendChange, type FriendChange } from './was-done';
 
@@ -23,7 +24,14 @@ function open(answer: () => MemoryReply | Promise<MemoryReply>) {
   core.deps.outdated.add(({ domain }) => old.push(domain));
   const accountCalls = createAccountCalls(core);
   const friends = createFriends(core, { accountCalls, later: {} });
-  return { sent, old, friends, invitations: createInvitations(core, { friends, later: {} }), storage: core.deps.storage };
+  return {
+    sent,
+    old,
+    friends,
+    ask: accountCalls.ask,
+    invitations: createInvitations(core, { friends, later: {} }),
+    storage: core.deps.storage,
+  };
 }
 
 it('says which saved lists a command has changed, also when its answer is lost', async () => {
@@ -45,6 +53,22 @@ it('knows from a new notification that the lists are old, not from the first one
   await friends.friendCommand('notifications.list');
   await friends.friendCommand('notifications.unread-count');
   expect(old).toEqual(['friend-list', 'friend-requests', 'friend-conversations', 'friend-notification-count']);
+});
+
+it('keeps of the last card between two people as much as a list shows', async () => {
+  const last_card = { type: 'text', text: '长'.repeat(50_000), payload: '{}' };
+  const { ask } = open(() => ({
+    body: JSON.stringify({
+      items: [
+        { peer_id: '7', last_card },
+        { peer_id: '8', last_card: null },
+      ],
+    }),
+  }));
+  expect(await readCardConversations(ask)).toEqual([
+    { peer_id: '7', last_card: { type: 'text', text: `${'长'.repeat(199)}…` } },
+    { peer_id: '8', last_card: null },
+  ]);
 });
 
 it('claims an invitation once, and keeps it for another time unless it is refused for good', async () => {

@@ -1,7 +1,9 @@
-import { capText } from '../../../../lib/cut-text';
+import { capText, firstUnits } from '../../../../lib/cut-text';
 import { showUnseen } from '../../../../lib/show-unseen';
 
 const LONGEST = 80;
+/** So many letters are looked at: others choose how long a name is. */
+const LOOKED_AT = 1000;
 
 /** More of them than any language puts on one letter: they would run across the lines above and below. */
 const PILED_MARKS = /(\p{M}{4})\p{M}+/gu;
@@ -11,4 +13,4 @@ export const inOneParagraph = (text: string): string => showUnseen(text.replace(
 
 /** The first name that says something. Others choose theirs: signs that hide or turn a text are written out, and none is long. */
 export const personName = (...names: readonly (string | undefined)[]): string =>
-  capText(inOneParagraph(names.find((name) => name !== undefined && name.trim() !== '') ?? ''), LONGEST);
+  capText(inOneParagraph(firstUnits(names.find((name) => name !== undefined && name.trim() !== '')?.trim() ?? '', LOOKED_AT)), LONGEST);

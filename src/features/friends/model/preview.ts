@@ -11,6 +11,9 @@ const events: Readonly<Record<string, string>> = {
   'friend.device.revoked': '设备共享已取消',
 };
 
+/** Of what may be long a list of conversations shows, and the phone keeps, only the beginning. */
+export const LONGEST_PREVIEW = 200;
+
 /** Of the newest letter. */
 export function formatMobileConversationPreview(letter: unknown): string {
   const { direction, eventKind, text } = fieldsOf(letter);
