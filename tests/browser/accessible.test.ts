@@ -80,6 +80,7 @@ async function expectCalm(page: Page, place: string) {
 
 it('names all that can be pressed, leaves it where it stands, and lets nobody behind what lies in front', async () => {
   const page = await open();
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
   await button(page, '登录').waitFor();
   await expectCalm(page, 'the sign-in');
   await signIn(page, '13800138001');
@@ -185,7 +186,10 @@ it('is used from the sign-in to a mini app by keyboard alone, also while Orvo wo
   await isAt('新会话|问我');
 
   // What is written while Orvo works goes out, too, and the cursor stays for the next words.
-  const rests = () => page.getByRole('status', { name: /^生成中/ }).waitFor({ state: 'detached' });
+  const rests = async () => {
+    await page.getByRole('status', { name: /^生成中/ }).waitFor({ state: 'detached' });
+    await button(page, '停止生成').waitFor({ state: 'detached' });
+  };
   await rests();
   const { pace } = here().world;
   pace.speed = 0.1;

@@ -43,8 +43,9 @@ export function ComposerPane({
   const [original, setOriginal] = useState(false);
 
   // Where the stop stood, a draft is sent: whoever reaches for it as the answer ends presses nothing.
-  const hasJustEnded = useLinger(busy, FINGER_MS) && !busy && !writing;
-  const showsStop = stopActive || (busy && !writing) || hasJustEnded;
+  const stops = busy && !writing;
+  const hasJustEnded = useLinger(stops, FINGER_MS) && !busy && !writing;
+  const showsStop = stopActive || stops || hasJustEnded;
   return (
     <View style={styles.composer}>
       {!speaks && (
