@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, here, kept, open, openProfile, signIn, untilKept } from './app';
+import { askSandbox, button, here, kept, open, openProfile, pressUntil, signIn, untilKept } from './app';
 
 const SECRET = 'hh-the-users-own-secret';
 
@@ -20,12 +20,7 @@ it('brings a key to the computer once, though its answer comes too late, and kee
   await page.getByRole('group', { name: '家里' }).waitFor();
   const key = page.getByRole('textbox', { name: /^粘贴 API Key/ });
   await key.fill('$HOME');
-  const isRefused = async () => {
-    await button(page, '添加').click();
-    return page.getByText('API Key 不能为空，须为单行且不以 $ 或 ! 开头').isVisible();
-  };
-  // A press that the form has moved away from has pressed nothing.
-  await expect.poll(isRefused).toBe(true);
+  await pressUntil(button(page, '添加'), page.getByText('API Key 不能为空，须为单行且不以 $ 或 ! 开头'));
 
   // A lost one would not do: on a line that breaks, Chromium itself sends the request again.
   await askSandbox('POST', 'faults', { path: 'apikey-pool', method: 'POST', times: 1, silent: true });
