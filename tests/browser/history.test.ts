@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, hold, openAtHome, pressUntil } from './app';
+import { here, hold, openAtHome } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
   const page = await openAtHome();
@@ -15,8 +15,10 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('button', { name: /^工作区 lantern-shop/ }).click();
   await page.getByText('操作失败').click();
   await page.getByRole('button', { name: '关闭', exact: true }).click();
-  const mend = here().world.faults.add({ path: '/agent/sessions?', answer: { status: 502 } });
-  await pressUntil(page.getByRole('button', { name: '加载更多历史会话' }), page.getByText('更多历史暂时无法加载'));
+  // Only the next page: that the list itself cannot be read would stand above it.
+  const mend = here().world.faults.add({ path: 'cursor=', answer: { status: 502 } });
+  await page.getByRole('button', { name: '加载更多历史会话' }).click();
+  await page.getByText('更多历史暂时无法加载').waitFor();
   mend();
   // One of the oldest, far beyond what is listed.
   await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('问卷附录翻译');
