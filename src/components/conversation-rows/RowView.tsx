@@ -118,7 +118,7 @@ export const RowView = memo(function RowView({ row, part, handlers = none }: Row
     case 'fallback':
       return <FallbackRow row={row} />;
     default: {
-      // A computer that is newer than this app.
+      // Saved by a newer version of the app.
       const { id, kind } = row as ChatRow;
       return <FallbackRow row={{ kind: 'fallback', id, rawType: kind, text: '' }} />;
     }

@@ -72,6 +72,13 @@ describe('a session that was saved', () => {
     expect([next.busy, next.tools.get('call-b')?.status, next.canonicalView?.needsSync ?? false]).toEqual([true, 'running', false]);
   });
 
+  it('has a row for what only a newer version of the app knows', () => {
+    const { presentation, ...rest } = cachedSession(applyHistoryPage(createProjectorState(), page, NOW), {});
+    const markers = [...presentation.markers, { id: 'new', ts: 4, kind: 'of tomorrow' }];
+    const after = seedCachedSession(undefined, { ...rest, presentation: { ...presentation, markers } }, NOW);
+    expect(after && rowsOf(after)).toContain('of tomorrow new');
+  });
+
   it('gives way to whatever the computer has said', () => {
     const saved = cachedSession(applyHistoryPage(createProjectorState(), page, NOW), {});
     const live = createLiveProjection();

@@ -37,5 +37,8 @@ export function markerToRow(projection: SessionProjection, marker: Marker): Chat
       const { kind, rawType, text } = marker;
       return { kind, id, rawType, text };
     }
+    default:
+      // A newer version of the app has saved it.
+      return marker;
   }
 }
