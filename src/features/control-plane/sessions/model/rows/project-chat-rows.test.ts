@@ -195,6 +195,12 @@ it('keeps the objects of rows that did not change', () => {
   expect(again.rows).toBe(first.rows);
   const changed = projectChatRows({ ...projection, tools: new Map([['a', { toolCallId: 'a', title: 'two' }]]) }, again.cache);
   expect(changed.rows.map((row, index) => row === first.rows[index])).toEqual([true, true, false]);
+
+  const bubble = { localId: 'l', text: 'more', ts: 9, failed: true };
+  const failed = projectChatRows({ ...projection, optimistic: [{ ...bubble, why: 'one' }] }, first.cache);
+  expect(projectChatRows({ ...projection, optimistic: [{ ...bubble, why: 'two' }] }, failed.cache).rows.at(-1)).toMatchObject({
+    why: 'two',
+  });
 });
 
 it('names an answer that goes on under a new id as before, and its error after it', () => {

@@ -18,44 +18,13 @@ export interface RowCache {
 
 export const EMPTY_ROW_CACHE: RowCache = { rows: [], messages: new Map() };
 
-/** Everything that a row shows. Rows of one id with equal signatures look the same. */
+/** What tells whether a row has changed: all that it says, but of pictures only what one sees. */
 function rowSignature(row: ChatRow): readonly unknown[] {
-  switch (row.kind) {
-    case 'user':
-      return [row.failed, row.unconfirmed, row.deliveryState, row.parts];
-    case 'assistant':
-      return [row.streaming, row.text, row.messageId, row.imageScope?.key, row.imageGeneration, row.turnTiming];
-    case 'image-group':
-      return [row.images.map(({ sha256, path, sourcePath, name }) => [sha256, path, sourcePath, name]), row.tools];
-    case 'tool-group':
-      return [row.status, row.items];
-    case 'task-spawn':
-      return [row.status, row.title, row.count, row.totalCalls, row.totalTokens];
-    case 'subagent':
-      return [row];
-    case 'permission':
-      return [row.tool, row.decision];
-    case 'question':
-      return [row.question, row.answered, row.answerPreview, row.outcome];
-    case 'error':
-      return [row.cls, row.text, row.providerId, row.fennErrorType, row.messageId];
-    case 'compact':
-      return [row.fromTokens, row.toTokens, row.compactionId];
-    case 'compaction-summary':
-      return [row.summary, row.tokensBefore, row.compactionId];
-    case 'todo':
-      return [row.items, row.delta];
-    case 'notice':
-      return [row.text, row.customType, row.noticeKey, row.attribution];
-    case 'job':
-      return [row.jobs, row.segments];
-    case 'held':
-      return [row.text, row.queue, row.parts];
-    case 'image':
-      return [row.uri, row.name, row.image?.sha256];
-    case 'fallback':
-      return [row.rawType, row.text];
-  }
+  if (row.kind === 'assistant') return [row.streaming, row.text, row.messageId, row.imageScope?.key, row.imageGeneration, row.turnTiming];
+  if (row.kind === 'image') return [row.uri, row.name, row.image?.sha256];
+  if (row.kind === 'image-group')
+    return [row.images.map(({ sha256, path, sourcePath, name }) => [sha256, path, sourcePath, name]), row.tools];
+  return [row];
 }
 
 export function looksSame(a: ChatRow, b: ChatRow): boolean {
