@@ -4,7 +4,7 @@
 //
 // A write is never repeated: where only its answer was late or lost, it has done its work.
 import { CodedError, codedError, isAbort } from './coded-error';
-import { fieldsOf, isNumber, textOr } from './json';
+import { fieldsOf, isFlag, isNumber, isText, type JsonRecord, textOr } from './json';
 import { lastingRead } from './lasting-read';
 
 /** The code of a refusal that has no status of its own. */
@@ -58,12 +58,19 @@ class OutcomeUnknownError extends CodedError {
 export const isOutcomeUnknown = (error: unknown): boolean => error instanceof OutcomeUnknownError;
 
 /**
- * For a write that is told by its answer what it has done: one that is empty or unreadable is none. Belongs into the write itself, so that
- * somebody looks.
+ * For a write that is told by its answer what it has done: takes what could be read of that. Where nothing could, it is no answer. Belongs
+ * into the write itself, so that somebody looks.
  */
-export function requireAnswer<Answer>(answer: Answer): NonNullable<Answer> {
-  if (answer === undefined || answer === null) throw codedError('answer_missing');
-  return answer;
+export function requireAnswer<Answer>(read: Answer): NonNullable<Answer> {
+  if (read === undefined || read === null) throw codedError('answer_missing');
+  return read;
+}
+
+/** The same for the answer of somebody who says by `ok` whether it was done, or by `error` why not. */
+export function requireVerdict(answer: unknown): JsonRecord {
+  const fields = fieldsOf(answer);
+  requireAnswer(isFlag(fields['ok']) || isText(fields['error']) || null);
+  return fields;
 }
 
 /**

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
-import { fieldsOf, isNumber, isText } from '../../../lib/json';
-import { inviteLink, inviteToken } from '../../../shared/friends/invite-token';
+import { readInvitation, type Invitation } from '../../../shared/friends/invite-token';
 import { clipboard } from '../../platform/clipboard';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
@@ -11,7 +10,7 @@ import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { ButtonPair } from '../ui/ButtonPair';
 import { Text } from '../ui/Text';
-import { tellFriendFailure, useFriendAction } from './use-friend-action';
+import { useFriendAction } from './use-friend-action';
 import { dateAndTime, mobileFriendText as f } from './words';
 
 const QrCode = lazyPart(
@@ -22,19 +21,6 @@ const QrCode = lazyPart(
 const CODE_SIZE = 190;
 /** Of the window and the card beside the code. */
 const EDGES = 114;
-
-interface Invitation {
-  readonly id: string;
-  readonly link: string;
-  readonly expiresAt: number;
-}
-
-/** Null for what nobody could claim. */
-function invitationOf(reply: unknown): Invitation | null {
-  const { id, token, expiresAt } = fieldsOf(reply);
-  const valid = inviteToken(token);
-  return isText(id) && valid !== undefined && isNumber(expiresAt) ? { id, link: inviteLink(valid), expiresAt } : null;
-}
 
 async function copy(link: string): Promise<void> {
   try {
@@ -55,9 +41,7 @@ export function MyCardSheet({ onClose }: { readonly onClose: () => void }) {
     act('create', {
       operation: 'invite.create',
       done(reply) {
-        const made = invitationOf(reply);
-        setInvitation(made);
-        if (made === null) tellFriendFailure(null);
+        setInvitation(readInvitation(reply));
       },
     });
   };

@@ -3,6 +3,7 @@
 import { fieldsOf, type JsonRecord } from '../../../lib/json';
 import { requireAnswer, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
+import { readInvitation } from '../../../shared/friends/invite-token';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { oldAfter, oldAfterNews } from './model/old-after';
@@ -28,7 +29,8 @@ export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends
       const command: Command = (name, its) => ask.accountCalls.ask((calls) => calls.friendCommand(name, its));
       const change = async () => {
         const reply = await command(operation, params);
-        return operation === 'invite.create' ? requireAnswer(reply) : reply;
+        if (operation === 'invite.create') requireAnswer(readInvitation(reply));
+        return reply;
       };
       try {
         const reply = await (isFriendChange(operation)

@@ -32,11 +32,13 @@ export async function orderUpload(
     const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
     const facts = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
     const input = { ...facts, ...present({ jobSessionId: sessionId }) };
-    const send = async () => requireAnswer((await access.fetchApi(POOL, { method: 'POST', input, signal }))['transfer']);
+    const send = async () => {
+      const { transfer } = await access.fetchApi(POOL, { method: 'POST', input, signal });
+      return { transfer, ordered: requireAnswer(readTransfer(transfer)) };
+    };
     // Under the same id it is the same order: sent again, it tells of the first.
-    const transfer = await writeOrFind({ write: send, find: send });
-    const ordered = readTransfer(transfer);
-    if (!isFirst || ordered === null || isInPool(ordered)) return { intent, transfer, ordered };
+    const { transfer, ordered } = await writeOrFind({ write: send, find: send });
+    if (!isFirst || isInPool(ordered)) return { intent, transfer, ordered };
     // An older request of this name was never confirmed, and what it had ordered is over.
     await intent.settle();
     return order(false);
@@ -46,7 +48,7 @@ export async function orderUpload(
     signal?.throwIfAborted();
     const { intent, transfer, ordered } = await order(true);
     const parts = readParts(transfer, size);
-    if (parts === null || copy.size !== size || ordered?.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
+    if (parts === null || copy.size !== size || ordered.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
       throw tellUser(deviceCopy().heavy.badReceipt);
     if (signal?.aborted === true) {
       // As long as not a byte has left, nobody misses the order.

@@ -3,7 +3,7 @@ import { wait } from '../../../lib/clock';
 import { codedError, isAbort, tellUser } from '../../../lib/coded-error';
 import { fieldsOf, isText, parseJson } from '../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../lib/request-budget';
-import { requireAnswer } from '../../../lib/write-or-find';
+import { requireVerdict } from '../../../lib/write-or-find';
 import {
   DirectOnlyUnavailableError,
   isConnectionAuthorizationError,
@@ -43,12 +43,10 @@ export function createOpenPathInApp({ clock, deps }: Core, ask: Ask<'computer' |
       try {
         if (!(await ask.direct.prepareDirectTransport(budget, `cross-app-open:${++presses}`, press.signal))) throw offline();
         const { activation } = views();
-        const reply = fieldsOf(
-          await ask.computer.write(
-            async (calls) => requireAnswer(await calls.callDaemonProxy('open', { path })),
-            () => opened(activation),
-            budget,
-          ),
+        const reply = await ask.computer.write(
+          async (calls) => requireVerdict(await calls.callDaemonProxy('open', { path })),
+          () => opened(activation),
+          budget,
         );
         if (reply['ok'] !== true) throw refusalOf(reply['error'], '打开失败');
       } catch (error) {

@@ -33,6 +33,7 @@ export const troubles = {
   'no body': { instead: { status: 204 } },
   'empty body': { instead: { status: 200, body: '' } },
   "somebody's page": { instead: { status: 200, body: '<!doctype html><h1>Please sign in</h1>' } },
+  'an empty record': { instead: { status: 200, body: '{}' } },
   refused: { answer: { status: 503, body: '' } },
 } as const satisfies Readonly<Record<string, Partial<FaultRule>>>;
 export type Trouble = keyof typeof troubles;

@@ -59,13 +59,16 @@ export function createTurnRequests(
       await settleIntentDirectory(intent);
       const { controller, scope, budget, isCurrent } = intent;
       const clientRequestId = makeId(deps.platform.random, 'cr');
-      const reply = await ask.computer.write<unknown>(
-        (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
-        lookForWork(sessionId, scope.directory),
-        budget,
+      const options = { clientRequestId, signal: controller.signal };
+      const acceptance = intent.take(
+        await ask.computer.write(
+          async (_, at) =>
+            readPromptReply(await at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, options), clientRequestId) ?? null,
+          lookForWork(sessionId, scope.directory),
+          budget,
+        ),
       );
-      const acceptance = readPromptReply(intent.take(reply), clientRequestId);
-      if (acceptance !== undefined) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
+      if (acceptance !== null) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
       if (acceptance?.status === 'acceptance_unknown') throw tellUser(promptTexts.turnRetryUnknown);
       if (acceptance?.status === 'completed') return 'completed';
       ask.later.conversations.refreshConversation(sessionId);

@@ -1,5 +1,6 @@
 // Signing in, the user's own record, and the phones that are signed in.
 import { listOf } from '../../../../../lib/json';
+import { requireVerdict } from '../../../../../lib/write-or-find';
 import type { AccountRequestOptions } from '../account-requests';
 import { accountTokensOf, accountUserOf } from '../model/account-replies';
 import { fields, WORKS_ONCE, type AskAccount } from './account-caller';
@@ -8,10 +9,10 @@ type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers' |
 
 export const signInCalls = (ask: AskAccount) => ({
   sendLoginCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'login' }, WORKS_ONCE)),
-  sendResetPasswordCode: (baseUrl: string, phone: string) =>
-    fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'reset_password' }, WORKS_ONCE)),
-  resetPassword: (baseUrl: string, phone: string, code: string, newPassword: string) =>
-    fields(ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword }, WORKS_ONCE)),
+  sendResetPasswordCode: async (baseUrl: string, phone: string) =>
+    requireVerdict(await ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'reset_password' }, WORKS_ONCE)),
+  resetPassword: async (baseUrl: string, phone: string, code: string, newPassword: string) =>
+    requireVerdict(await ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword }, WORKS_ONCE)),
   loginByPassword: async (baseUrl: string, phone: string, password: string, deviceId?: string) =>
     // It works again, but whoever has a slow line must get in, too.
     accountTokensOf(await ask(baseUrl, 'loginByPassword', {}, { phone, password, device_id: deviceId || undefined }, WORKS_ONCE)),

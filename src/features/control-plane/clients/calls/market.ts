@@ -1,7 +1,7 @@
 // The market of mini apps, as the computer relays it.
 import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, type JsonRecord, numberOr, present, textOr } from '../../../../../lib/json';
-import { requireAnswer } from '../../../../../lib/write-or-find';
+import { requireVerdict } from '../../../../../lib/write-or-find';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
 import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
@@ -57,7 +57,7 @@ export const marketCalls = engineCalls({
     granted(await pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }, undefined, atOnce)),
   appReviews: async (pc, id: string) => granted(await pc.direct('pcRuntimeClient.appReviews', { id }, undefined, atOnce)),
   async submitAppReview(pc, id: string, score: number, comment: string) {
-    const { ok, error } = fieldsOf(requireAnswer(await pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment })));
+    const { ok, error } = requireVerdict(await pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment }));
     return { ok: ok === true, error: textOr(error, '') };
   },
 });
