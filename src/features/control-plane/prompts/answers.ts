@@ -1,5 +1,5 @@
 // What the user answers when running sessions ask, and how they are stopped.
-import { entryOf, withEntry } from '../../../../lib/records';
+import { entryOf } from '../../../../lib/records';
 import type { PermissionReply } from '../clients/calls/interactions';
 import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
@@ -15,16 +15,6 @@ import { createStops } from './stops';
 
 type Rows = readonly (readonly string[])[];
 
-const withoutRequest = <Request extends { readonly id: string }>(
-  open: Readonly<Record<string, readonly Request[]>>,
-  { sessionId, requestId }: Pick<Answer, 'sessionId' | 'requestId'>,
-) =>
-  withEntry(
-    open,
-    sessionId,
-    (entryOf(open, sessionId) ?? []).filter(({ id }) => id !== requestId),
-  );
-
 export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer', 'conversations'>) {
   const { clock, domains, read } = core;
   const { interaction } = domains;
@@ -34,12 +24,9 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
   const questionOf = (sessionId: string, requestId: string): PendingQuestion | undefined =>
     entryOf(read().pendingQuestionsByConversation, sessionId)?.find(({ id }) => id === requestId);
 
-  const giveToQuestion = (question: Omit<Answer, 'remove'>): Promise<boolean> => {
-    interaction.noteAnswered(question.requestId, clock.wall());
-    return give({
-      ...question,
-      remove: ({ pendingQuestionsByConversation: open }) => ({ pendingQuestionsByConversation: withoutRequest(open, question) }),
-    });
+  const giveToQuestion = (answer: Answer): Promise<boolean> => {
+    interaction.noteAnswered(answer.requestId, clock.wall());
+    return give(answer);
   };
 
   const submitQuestionResponse = (
@@ -60,16 +47,7 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
   // These answer whether the computer has it.
   return {
     respondToPermission: (sessionId: string, requestId: string, decision: PermissionReply, onFailure?: OnFailure) =>
-      give({
-        sessionId,
-        requestId,
-        what: 'permission',
-        remove: ({ pendingPermissionsByConversation: open }) => ({
-          pendingPermissionsByConversation: withoutRequest(open, { sessionId, requestId }),
-        }),
-        send: (calls) => calls.replyPermission(requestId, decision),
-        onFailure,
-      }),
+      give({ sessionId, requestId, what: 'permission', send: (calls) => calls.replyPermission(requestId, decision), onFailure }),
 
     /** One row of chosen or written texts for each question. */
     respondToQuestion: submitQuestionResponse,

@@ -13,17 +13,24 @@ import { takeAsked } from '../sessions/model/list-plan';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents, OnFailure } from './intents';
 import type { InteractionChange } from './model/interaction-state';
+import { withoutRequest } from './model/pending-request';
 import { answerTexts } from './texts';
 
 export interface Answer {
   readonly sessionId: string;
   readonly requestId: string;
   readonly what: keyof typeof answerTexts;
-  /** Takes what was asked off the screen. */
-  readonly remove: InteractionChange;
   readonly send: (calls: ComputerCalls) => Promise<unknown>;
   readonly onFailure?: OnFailure | undefined;
 }
+
+/** Takes what was asked off the screen. */
+const withoutAsked =
+  ({ sessionId, requestId, what }: Answer): InteractionChange =>
+  ({ pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions }) =>
+    what === 'permission'
+      ? { pendingPermissionsByConversation: withoutRequest(permissions, sessionId, requestId) }
+      : { pendingQuestionsByConversation: withoutRequest(questions, sessionId, requestId) };
 
 /** After a read that failed. */
 const AGAIN_MS = 3000;
@@ -66,12 +73,12 @@ export function createGiveAnswer(core: Core, ask: Ask<'link' | 'computer', 'conv
   };
 
   return async function give(answer: Answer): Promise<boolean> {
-    const { sessionId, requestId, what, remove, send, onFailure } = answer;
+    const { sessionId, requestId, what, send, onFailure } = answer;
     const texts = answerTexts[what];
     const name = requestId.slice(0, 12);
     try {
       return await act(workspaceOf(sessionId), async ({ budget, scope, isCurrent, take }) => {
-        requireCommitted(await submit([interaction.update(remove, isCurrent)]), 'intent_scope_cancelled');
+        requireCommitted(await submit([interaction.update(withoutAsked(answer), isCurrent)]), 'intent_scope_cancelled');
         const since = clock.monotonic();
         /** Whether it is settled: by this answer, whose reply was late or lost, or by a faster one. Else it shows again. */
         const isSettled = async () => {

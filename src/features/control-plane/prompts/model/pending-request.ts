@@ -1,4 +1,5 @@
 // What a running session asks of the user and still waits for.
+import { entryOf, withEntry } from '../../../../../lib/records';
 
 export interface PendingPermission {
   readonly id: string;
@@ -33,4 +34,18 @@ export interface PendingQuestion {
   readonly timeout?: number;
   /** Names the tool call that asks, also across its follow-up questions. */
   readonly askIdentity?: Readonly<Record<string, unknown>>;
+}
+
+/** By the sessions that ask. */
+export type Requests<Request> = Readonly<Record<string, readonly Request[]>>;
+export type Asked = Pick<PendingPermission | PendingQuestion, 'id' | 'sessionID'>;
+
+export const withRequest = <Request extends Asked>(open: Requests<Request>, request: Request): Requests<Request> =>
+  withEntry(open, request.sessionID, [request, ...(entryOf(open, request.sessionID) ?? []).filter(({ id }) => id !== request.id)]);
+
+/** The very same when it is not among them. */
+export function withoutRequest<Request extends Asked>(open: Requests<Request>, sessionId: string, id: unknown): Requests<Request> {
+  const asked = entryOf(open, sessionId) ?? [];
+  const rest = asked.filter((request) => request.id !== id);
+  return rest.length === asked.length ? open : withEntry(open, sessionId, rest);
 }

@@ -18,13 +18,13 @@ import {
   textOr,
   trimmedOf,
 } from '../../../../../lib/json';
-import { entryOf, withEntry } from '../../../../../lib/records';
+import { entryOf } from '../../../../../lib/records';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync/view';
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
 import type { InteractionChange, StopReport } from '../../prompts/model/interaction-state';
-import type { PendingQuestion } from '../../prompts/model/pending-request';
+import { type PendingQuestion, withoutRequest, withRequest } from '../../prompts/model/pending-request';
 import { type QuestionMultiDrive, isNextOfSeries, wholeAnswer } from '../../prompts/model/question-multi-drive';
 import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import { withoutSession } from '../../sessions/model/deleted-session';
@@ -119,20 +119,6 @@ const patchConversation =
     const isOld = (row: Conversation) => row.id !== id || names.every((name) => row[name] === patch[name]);
     return conversations.every(isOld) ? {} : { conversations: conversations.map((row) => (isOld(row) ? row : { ...row, ...patch })) };
   };
-
-type Requests<Request> = Readonly<Record<string, readonly Request[]>>;
-interface Asked {
-  readonly id: string;
-  readonly sessionID: string;
-}
-
-const withRequest = <Request extends Asked>(open: Requests<Request>, request: Request) =>
-  withEntry(open, request.sessionID, [request, ...(entryOf(open, request.sessionID) ?? []).filter(({ id }) => id !== request.id)]);
-
-const withoutRequest = <Request extends Asked>(open: Requests<Request>, sessionId: string, id: unknown) =>
-  entryOf(open, sessionId)?.some((request) => request.id === id) === true
-    ? withEntry(open, sessionId, entryOf(open, sessionId)?.filter((request) => request.id !== id) ?? [])
-    : open;
 
 /** The session is new, or some facts of it are. */
 const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now }) => {

@@ -8,6 +8,7 @@ import { decodeSessionListPage } from '../../../../../shared/agent-contract/sess
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
 import type { InteractionChange } from '../../prompts/model/interaction-state';
+import type { Asked, Requests } from '../../prompts/model/pending-request';
 import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import { buildDeviceSummary, hoistPinnedConversations, type Conversation } from './state/conversation';
 import type { ConversationsChange } from './state/conversation-read-state';
@@ -110,12 +111,6 @@ export const takeList =
     const ordered = hoistPinnedConversations(rows, pinnedSessionIds);
     return { conversations: keepSame(conversations, ordered) };
   };
-
-interface Asked {
-  readonly id: string;
-  readonly sessionID: string;
-}
-type Requests<Request> = Readonly<Record<string, readonly Request[]>>;
 
 /** What these sessions ask is what was read; what the others ask stays. Of requests with one id the last counts. */
 export function takeRequests<Request extends Asked>(
