@@ -1,6 +1,7 @@
+import { unlessLeft } from '../../../lib/unless-left';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { HeavyQuoteView } from '../../features/heavy-pool/model/quote';
-import { showDialog } from '../../platform/dialog';
+import { askInDialog } from '../../platform/dialog';
 
 /** Shows what the paid pool costs. "continue": for a file that stands in a draft. An answer after the signal counts as no. */
 export type AskToPay = (kind: 'upload' | 'continue', quote: HeavyQuoteView, signal?: AbortSignal) => Promise<boolean>;
@@ -17,20 +18,13 @@ export const askToPay: AskToPay = async (kind, { lines, isFree }, signal) => {
       yes: heavy.continueLabel,
     },
   }[kind];
-  return new Promise((resolve) => {
-    const answer = (isAgreed: boolean) => () => {
-      signal?.removeEventListener('abort', leave);
-      resolve(isAgreed && signal?.aborted !== true);
-    };
-    const leave = answer(false);
-    signal?.addEventListener('abort', leave, { once: true });
-    showDialog({
-      title: words.title,
-      message: words.message.join('\n'),
-      buttons: [
-        { text: words.no, style: 'cancel', onPress: answer(false) },
-        { text: words.yes, style: 'primary', onPress: answer(true) },
-      ],
-    });
+  const question = askInDialog({
+    title: words.title,
+    message: words.message.join('\n'),
+    buttons: [
+      { text: words.no, style: 'cancel' },
+      { text: words.yes, style: 'primary' },
+    ],
   });
+  return signal === undefined ? question : unlessLeft(question, signal).catch(() => false);
 };
