@@ -2,14 +2,9 @@
 import { fieldsOf, listOf } from '../../../../../lib/json';
 import { engineCalls } from './engine-caller';
 
-export type PermissionReply = 'once' | 'always' | 'session' | 'reject';
-
-const DECISIONS = {
-  once: 'allow',
-  always: 'always',
-  session: 'session',
-  reject: 'deny',
-} as const satisfies Readonly<Record<PermissionReply, string>>;
+/** What the user may answer to a permission, and what the computer calls that. */
+const DECISIONS = { once: 'allow', always: 'always', session: 'session', reject: 'deny' } as const;
+export type PermissionReply = keyof typeof DECISIONS;
 
 const requestsOf = (reply: unknown) => listOf(fieldsOf(reply)['requests']);
 
