@@ -63,16 +63,15 @@ export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'check
     void submit([mobileSync.bumpNonce(), catalog.bumpVersion()]);
   };
 
-  const onResync = (request: ResyncRequest) => {
-    const { reason } = request;
+  const onResync = ({ reason, boot }: ResyncRequest) => {
     if (reason === 'boot_changed') {
       // Numbers of before say nothing any more.
       sessions.resetSequenceMetadata();
-      ask.checkpoints.resetFacts(request.boot);
+      ask.checkpoints.resetFacts(boot);
     }
     if (LOST_THREAD.has(reason)) loseThread();
     log('stream', `实时状态补领(${reason})`, false);
-    ask.later.catchUp.mend(request);
+    ask.later.catchUp.mend();
   };
 
   return {

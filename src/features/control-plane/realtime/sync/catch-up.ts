@@ -7,7 +7,6 @@ import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobil
 import { retryPause } from '../../core/retry-pause';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
-import type { ResyncRequest } from '../model/resync';
 import { createMend } from './mend';
 import { createReachComputer } from './reach-computer';
 import { createStart } from './start';
@@ -22,7 +21,8 @@ interface StartOptions {
 interface CatchUp {
   /** A start under way is joined. What has failed outside of an attempt is told to `recovery.lookAgain`. */
   start(options?: StartOptions): Promise<void>;
-  mend(request: ResyncRequest): Promise<void>;
+  /** Closes a hole in the events. */
+  mend(): Promise<void>;
 }
 
 interface Start {
