@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { FaultRule } from '../../../sandbox/wire/faults';
 import { troubles as named } from '../../../sandbox/wire/troubles';
 import { openComposer } from '../../../tests/composer';
-import { connectedPhone, startPhone } from '../../../tests/whole-phone';
+import { connectedPhone, startPhone, type WholePhone } from '../../../tests/whole-phone';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 
 const words = deviceCopy().attachments;
@@ -113,6 +113,25 @@ it('photos find their box also when their page has gone meanwhile', async () => 
   await phone.finish(picked);
   await clock.advance(500);
   expect(back.inBox()).toEqual(['a.jpg', 'bb.jpg']);
+});
+
+it.each<[string, (phone: WholePhone) => Promise<unknown>]>([
+  ['signs out', ({ state }) => state().logoutAccount()],
+  ['goes to another computer', ({ state }) => state().connectToDevice('pc-attic')],
+])('whoever %s while a photo travels hears no more of it', async (_, leave) => {
+  const { taken, picking, write, send, editor, phone, clock, world, inBox, told } = await arrive();
+  world.faults.add({ path: '/upload/', delayMs: 1000 });
+  taken.push([picture('a.heic')]);
+  const picked = phone.finish(picking.pick('library', false));
+  await clock.advance(500);
+  write('see');
+  const sent = phone.finish(send());
+  await clock.advance(500);
+  const left = phone.finish(leave(phone));
+  editor.leave();
+  await Promise.all([picked, sent, left]);
+  await clock.advance(20_000);
+  expect([told, inBox()]).toEqual([[], ['a.jpg 待上传']]);
 });
 
 it('a file that the user takes out while it travels does not come back', async () => {

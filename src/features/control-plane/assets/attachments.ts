@@ -1,6 +1,6 @@
 // Brings the files of a draft to the computer before its prompt goes. A file has one run at a time, which ends with the last who
 // waits for it; what was cut off goes on with the next one.
-import { isAbort, tellUser } from '../../../../lib/coded-error';
+import { abortError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { failureCode } from '../clients/model/failure-code';
 import { deviceCopy } from '../core/copy/copy';
@@ -36,8 +36,8 @@ interface Run extends Required<Omit<StageOptions, 'confirm'>> {
   readonly confirm: ConfirmHeavy | undefined;
 }
 
-/** The user does not want to pay: see `continueHeavyAttachment`. */
-const DECLINED = 'heavy_declined';
+/** The user does not want to pay (see `continueHeavyAttachment`), or has signed out or gone to another computer. */
+const GIVEN_UP: readonly unknown[] = ['heavy_declined', 'draft_attachment_owner'];
 
 export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool' | 'allowance'>) {
   const { cacheOwner, deps } = core;
@@ -48,7 +48,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
 
   const checkOwner = (ownerKey: string) => {
     const owner = cacheOwner();
-    if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
+    if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw abortError('draft_attachment_owner');
   };
 
   const bring = async (attachment: ComposerAttachment, localRef: AttachmentLease, ownerKey: string, run: Run) => {
@@ -135,6 +135,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
           } catch (error) {
             if (failureCode(error) !== 'road_changed' || left.aborted) throw error;
             // It goes on over the next road, as often as the phone changes it.
+            checkOwner(ownerKey);
             await admit.roadForFiles(left);
             return run(left);
           }
@@ -142,7 +143,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
         return await runs.join(localRef.leaseId, run, signal);
       } catch (error) {
         // Only whoever has left, or wants no more of it, wants to hear nothing.
-        if (isAbort(error) && (signal?.aborted === true || failureCode(error) === DECLINED)) throw error;
+        if (isAbort(error) && (signal?.aborted === true || GIVEN_UP.includes(failureCode(error)))) throw error;
         throw tellUser(failureText(error, words().routeChanged, { storage_quota: words().phoneFull }), { cause: error, ...codeOf(error) });
       }
     },
