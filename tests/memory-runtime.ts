@@ -1,4 +1,5 @@
 // The world around a runtime, in memory: saved values lie in two maps that a later process may take over.
+import { present } from '../lib/json';
 import { createListeners } from '../lib/listeners';
 import { createManualClock, type ManualClock } from '../lib/manual-clock';
 import { createSeededRandom } from '../lib/random';
@@ -34,6 +35,7 @@ import { createMemoryLargeFiles } from '../src/platform/large-files/memory';
 import type { LinkSockets } from '../src/platform/link-socket/port';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { NetworkInfo } from '../src/platform/network-info/port';
+import type { OtherPages } from '../src/platform/other-pages/port';
 import type { PeerConnections } from '../src/platform/peer-connection/port';
 import { createMemoryPickers } from '../src/platform/pickers/memory';
 import type { ReceivedFiles } from '../src/platform/received-files/port';
@@ -76,6 +78,7 @@ export interface Surroundings {
   /** What other apps hand over. */
   readonly received?: ReceivedFiles;
   readonly linkSockets?: LinkSockets;
+  readonly pages?: OtherPages;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -102,6 +105,7 @@ export function createMemoryRuntime(
     process,
     received = nothingReceived,
     linkSockets = null,
+    pages,
   }: Surroundings = {},
 ): MemoryRuntime {
   // A later start draws other names.
@@ -163,6 +167,7 @@ export function createMemoryRuntime(
     loadOutbox: storage.loadOutbox,
     clock,
     random,
+    ...present({ pages }),
   });
   const deps: ProcessServices = {
     platform,

@@ -1,10 +1,13 @@
 import { beforeEach, expect, it } from 'vitest';
 import { tellUser } from '../../../lib/coded-error';
+import { present } from '../../../lib/json';
 import { createManualClock } from '../../../lib/manual-clock';
 import { createMemoryRuntime } from '../../../tests/memory-runtime';
 import { owner as ownerKey, picture, scope } from '../../../tests/sample-draft';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
+import { createMemoryPages } from '../../platform/other-pages/memory';
+import type { OtherPages } from '../../platform/other-pages/port';
 import { createStorageProcess } from '../../platform/storage-faults';
 import type { StageAttachment } from './bring-files';
 import { createAttaching } from './composer-attachments';
@@ -18,12 +21,12 @@ beforeEach(() => {
   texts = new Map();
 });
 
-/** A composer on a phone that may have been used before. */
-function open(more: Partial<EditorProps> = {}, stage: StageAttachment = (attachment) => Promise.resolve(attachment)) {
+/** A composer on a phone that may have been used before, or in one of several pages of a browser. */
+function open(more: Partial<EditorProps> = {}, stage: StageAttachment = (attachment) => Promise.resolve(attachment), pages?: OtherPages) {
   let failing = false;
   const process = createStorageProcess(() => (failing ? 'fail' : undefined));
   const clock = createManualClock();
-  const { drafts, storage } = createMemoryRuntime(undefined, {}, { texts, process, clock }).deps;
+  const { drafts, storage } = createMemoryRuntime(undefined, {}, { texts, process, clock, ...present({ pages }) }).deps;
   const editor = createComposerEditor(drafts);
   const told: string[] = [];
   const props: EditorProps = { context, focused: true, report: (text) => told.push(text), ...more };
@@ -188,6 +191,33 @@ it('sends nothing that was changed meanwhile, except by the send itself', async 
   };
   await send(onSend);
   expect([sends, state().text]).toEqual([1, '']);
+});
+
+it.each<[string, change: (other: ReturnType<typeof open>) => unknown, left: readonly [text: string, files: number]]>([
+  ['is written on', ({ editor }) => editor.write('go on', 5), ['go on', 1]],
+  ['loses its photo', ({ attaching }) => attaching.remove(picture('a')), ['go', 0]],
+  ['is sent', ({ drafts, send }) => send((_text, _files, handoff) => handoff && drafts.dropComposerDraft(handoff)), ['', 0]],
+])('sends nothing that %s in another page of the browser while its photo is on its way', async (_, change, left) => {
+  const newPage = createMemoryPages();
+  const other = open({}, undefined, newPage());
+  const stage: StageAttachment = async (attachment) => {
+    await other.settle();
+    void change(other);
+    await other.settle();
+    return attachment;
+  };
+  const { editor, attaching, send, settle, state } = open({}, stage, newPage());
+  await settle();
+  await attaching.attach(picture('a'), context);
+  editor.write('go', 2);
+  await settle();
+  let sends = 0;
+  await send(() => {
+    sends++;
+  });
+  await settle();
+  expect(sends).toBe(0);
+  for (const { text, attachments } of [state(), other.state()]) expect([text, attachments.length]).toEqual(left);
 });
 
 it('takes four pictures, and the fourth also when the draft has brought it before', async () => {

@@ -113,16 +113,20 @@ export function createComposerEditor(drafts: Drafts) {
   };
 
   /** The same draft stands in another page of the app, too: what is written or sent there is so here, and nothing is undone. */
-  const follow = async ({ ownerKey, key }: DraftContext) => {
+  const follow = async (context: DraftContext): Promise<void> => {
     const token = guard.capture();
-    const draft = await drafts.loadComposerDraft(ownerKey, key);
-    if (!guard.current(token) || !kept || state().sending !== 'no') return;
+    const draft = await drafts.loadComposerDraft(context.ownerKey, context.key);
+    if (!guard.sameOwner(token) || !kept || state().sending === 'waiting') return;
+    // Somebody was quicker.
+    if (!guard.current(token)) return follow(context);
     const { text, attachments, selection } = draft ?? nothing;
     const isSame =
       text === state().text && sameFact(attachments.map(composerAttachmentKey), state().attachments.map(composerAttachmentKey));
     if (isSame) return;
     // Whoever has written it saves it: from here it could only be older.
     loaded = false;
+    // A send under way here meant something else.
+    guard.edited();
     set({ text, attachments: broughtAgain(attachments), selection, moved: selection });
   };
 

@@ -24,7 +24,7 @@ export interface ComposerDraft extends DraftContent {
   readonly schema: 1;
   readonly ownerKey: string;
   readonly key: string;
-  /** Rises with every write; the first one after a send is 1 again. */
+  /** Rises with every change, but not when a file of it has come to the computer; the first one after a send is 1 again. */
   readonly revision: number;
   readonly savedAt: number;
 }
