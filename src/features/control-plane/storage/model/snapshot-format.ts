@@ -35,6 +35,9 @@ export const SNAPSHOT_LIMITS: SnapshotLimits = {
 const MANIFEST_PREFIX = 'orvo.mobile.snapshot-manifest.v1.';
 const FACT_PREFIX = 'orvo.mobile.snapshot.v1.';
 
+/** Of manifests and facts. A phone takes those of any other for damaged. */
+export const SCHEMA = 1;
+
 /** Names one fact of an owner. */
 export interface SnapshotSelection {
   readonly domain: string;
@@ -63,7 +66,7 @@ export interface CheckpointCursor {
 type SnapshotEntries = Readonly<Record<string, SnapshotReference>>;
 
 export interface SnapshotManifest {
-  readonly schema: 1;
+  readonly schema: typeof SCHEMA;
   readonly ownerKey: string;
   readonly generation: string;
   readonly savedAt: number;
@@ -72,7 +75,7 @@ export interface SnapshotManifest {
 }
 
 export interface SnapshotFact extends SnapshotSelection {
-  readonly schema: 1;
+  readonly schema: typeof SCHEMA;
   readonly ownerKey: string;
   readonly savedAt: number;
   readonly data: unknown;
@@ -93,7 +96,10 @@ export const isDamage = (error: unknown) => error instanceof SnapshotIntegrityEr
 
 const snapshotHash = sha256HexOfText;
 
-/** What this app keeps in step with one computer lies under an owner of its own, apart from all else of that computer. */
+/**
+ * What this app keeps in step with one computer lies under an owner of its own, apart from all else of that computer. With another
+ * number here no older copy is read any more.
+ */
 export const controlSnapshotOwner = (ownerKey: string) => JSON.stringify([ownerKey, 'control-plane-v3']);
 
 export const entryIdOf = ({ domain, key }: SnapshotSelection) => JSON.stringify([domain, key]);
@@ -121,7 +127,7 @@ export interface FactData {
 
 export function encodeFact(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number, data: FactData): FactData {
   const names = `"ownerKey":${JSON.stringify(ownerKey)},"domain":${JSON.stringify(domain)},"key":${JSON.stringify(key)}`;
-  const head = `{"schema":1,${names},"savedAt":${savedAt},"data":`;
+  const head = `{"schema":${SCHEMA},${names},"savedAt":${savedAt},"data":`;
   return { text: `${head}${data.text}}`, bytes: utf8ByteLength(head) + data.bytes + 1 };
 }
 
@@ -129,7 +135,7 @@ export function encodeFact(ownerKey: string, { domain, key }: SnapshotSelection,
 export function parseFact(text: string, reference: SnapshotReference): SnapshotFact {
   const fact = parseRecord(text);
   const fits =
-    fact['schema'] === 1 &&
+    fact['schema'] === SCHEMA &&
     'data' in fact &&
     (['ownerKey', 'domain', 'key', 'savedAt'] as const).every((name) => fact[name] === reference[name]);
   if (!fits) throw new SnapshotIntegrityError();
@@ -167,7 +173,7 @@ export function parseManifest(text: string, changes: string | null, ownerKey: st
   const manifest = withChanges(written, changes);
   const { schema, generation, savedAt, entries, cursor } = manifest as Unchecked<SnapshotManifest>;
   const valid =
-    schema === 1 &&
+    schema === SCHEMA &&
     manifest['ownerKey'] === ownerKey &&
     typeof generation === 'string' &&
     isAmount(savedAt) &&
@@ -182,7 +188,7 @@ export function parseManifest(text: string, changes: string | null, ownerKey: st
 
 /** Whose manifest a text is; nobody's when it is none. */
 export const ownerOfManifest = (text: string | null): string | null => {
-  const owner = parseJson(/^\{"schema":1,"ownerKey":("(?:[^"\\]|\\.)*")/.exec(text ?? '')?.[1] ?? '');
+  const owner = parseJson(/^\{"schema":\d+,"ownerKey":("(?:[^"\\]|\\.)*")/.exec(text ?? '')?.[1] ?? '');
   return isText(owner) ? owner : null;
 };
 

@@ -5,7 +5,7 @@
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import type { ProtectedEntry } from '../model/checkpoint-selections';
-import { checkIdentity, entryIdOf, protectedEntryIdOf, SNAPSHOT_LIMITS, SnapshotIntegrityError } from '../model/snapshot-format';
+import { checkIdentity, entryIdOf, protectedEntryIdOf, SCHEMA, SNAPSHOT_LIMITS, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotLimits, SnapshotManifest, SnapshotSelection } from '../model/snapshot-format';
 import { createSnapshotCheckpointObservation } from './checkpoint-observation';
 import type { CheckpointObservationRecord, CheckpointObserver } from './checkpoint-observation';
@@ -127,7 +127,7 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
       const copy: unknown = JSON.parse(text);
       const { entries } = await committer.commit(ownerKey, [{ domain, key, data: copy }]);
       const savedAt = entries[entryIdOf({ domain, key })]?.savedAt ?? 0;
-      return { schema: 1, ownerKey, domain, key, savedAt, data: copy };
+      return { schema: SCHEMA, ownerKey, domain, key, savedAt, data: copy };
     },
 
     async delete(ownerKey, domain, key) {

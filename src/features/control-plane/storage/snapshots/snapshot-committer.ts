@@ -7,7 +7,7 @@ import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange, SnapshotCommitOptions, SnapshotReceipt } from '../model/snapshot-change';
-import { checkIdentity, isCursor, protectedEntryIdOf, sameCursor, SnapshotIntegrityError } from '../model/snapshot-format';
+import { checkIdentity, isCursor, protectedEntryIdOf, sameCursor, SCHEMA, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { CheckpointCursor, SnapshotLimits, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotCleaner } from './snapshot-cleaner';
@@ -43,12 +43,7 @@ export interface SnapshotCommitter {
   ): Promise<{ readonly manifest: SnapshotManifest; readonly receipt: SnapshotReceipt }>;
 }
 
-interface Stamp {
-  readonly schema: 1;
-  readonly ownerKey: string;
-  readonly generation: string;
-  readonly savedAt: number;
-}
+type Stamp = Omit<SnapshotManifest, 'entries' | 'cursor'>;
 
 interface CheckpointWrite {
   readonly stamp: Stamp;
@@ -65,7 +60,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
   const stampOf = (ownerKey: string): Stamp => {
     const savedAt = clock.wall();
     const generation = `${savedAt.toString(36)}-${++shared.generations}-${random().toString(36).slice(2, 10)}`;
-    return { schema: 1, ownerKey, generation, savedAt };
+    return { schema: SCHEMA, ownerKey, generation, savedAt };
   };
 
   const publish = async (
