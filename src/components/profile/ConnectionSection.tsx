@@ -6,7 +6,7 @@ import {
   CONNECTION_PATH_ICONS,
   describeConnectionPath,
 } from '../../features/control-plane/connection/model/connection-path-view';
-import { retryStep } from '../../features/control-plane/connection/model/retry-plan';
+import { retryStep } from '../../features/control-plane/connection/model/retry-step';
 import { deviceConnectionLocale, deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { showDialog } from '../../platform/dialog';
 import { shareText } from '../../platform/sharing/share-text';

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createInitialData } from '../../core/initial-data';
 import type { RuntimeData } from '../../core/state';
-import { retryStep } from './retry-plan';
+import { retryStep } from './retry-step';
 
 it('does the least that can help', () => {
   const { runtimeConfig, ...rest } = createInitialData({} as RuntimeData['runtimeConfig'], {} as RuntimeData['activeSessionExtras']);
