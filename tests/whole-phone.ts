@@ -27,6 +27,8 @@ export interface KeptByPhone {
   /** In the content cache. */
   readonly texts: Map<string, string>;
   readonly files?: FileEntries;
+  /** How far its clock is ahead of everybody else's, in milliseconds. */
+  readonly ahead?: number;
 }
 
 /** An app that has ended asks nobody any more. */
@@ -48,14 +50,14 @@ export function startPhone(
   changes: Partial<ProcessServices> = {},
   start: AppStateName = 'active',
 ) {
-  const { saved, texts, files: entries } = kept;
+  const { saved, texts, files: entries, ahead = 0 } = kept;
   const appState = createMemoryAppState(start);
   const networkInfo = createMemoryNetworkInfo();
   const { peerConnections, linkSockets } = world;
   const http = process === undefined ? world.http : until(process, world.http);
   const settings = { ...world.settings, ...world.linkSettings };
   const place = {
-    clock,
+    clock: { ...clock, wall: () => clock.wall() + ahead },
     ...present({ linkSockets }),
     http,
     settings,
@@ -120,17 +122,26 @@ interface Home {
   readonly chores?: number;
   /** How new the computer's program is. Default: as it is told. */
   readonly generation?: Generation;
+  /** How far the phone's clock is ahead. */
+  readonly ahead?: number;
   /** Runs before the phone is there. */
   readonly prepare?: (world: World) => void;
 }
 
 /** A phone whose user has signed in and chosen a computer. */
-export async function connectedPhone({ computer: id = 'pc-studio', user = '13800138001', chores = 0, generation, prepare }: Home = {}) {
+export async function connectedPhone({
+  computer: id = 'pc-studio',
+  user = '13800138001',
+  chores = 0,
+  generation,
+  ahead = 0,
+  prepare,
+}: Home = {}) {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores });
   if (generation !== undefined) world.computer(id).replaceProgram(generation);
   prepare?.(world);
-  const kept = newPhone();
+  const kept = { ...newPhone(), ahead };
   const phone = startPhone(world, clock, kept);
   await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
   await phone.finish(phone.state().connectToDevice(id));

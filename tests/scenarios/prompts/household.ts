@@ -18,9 +18,9 @@ function wordsOf(row: ChatRow): string {
   return row.unconfirmed === true ? 'unconfirmed' : row.failed === true ? 'failed' : (row.deliveryState ?? 'there');
 }
 
-/** A phone with a resting session open, on a computer whose program is as new as this. */
-export async function moveIn(generation: Generation = 'modern') {
-  const home = await connectedPhone(generation === 'modern' ? {} : { generation });
+/** A phone with a resting session open, on a computer whose program is as new as this. `ahead`: how far the phone's clock is. */
+export async function moveIn(generation: Generation = 'modern', ahead = 0) {
+  const home = await connectedPhone(generation === 'modern' ? { ahead } : { generation, ahead });
   const { clock, world, computer, kept, resting } = home;
   let { phone } = home;
   const [session = ''] = resting;

@@ -1,4 +1,5 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
+import { DAY } from '../../../../lib/clock';
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob, type Job } from '../../../../lib/job';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
@@ -7,10 +8,12 @@ import { isRefusal } from '../../../../lib/write-or-find';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { applyHistoryPrepend } from '../sessions/model/projection/history-page';
 import { bindOptimisticUser, dropOptimisticUser, markOptimisticFailed } from '../sessions/model/projection/optimistic-user';
 import type { SessionProjection } from '../sessions/model/projection/session-projection';
+import { oldestTime } from '../sessions/model/projection/timeline';
 import { traceIn } from '../sessions/model/projection/trace-in';
-import { applyConversationHistoryPage, asMessagesPage } from '../sessions/model/saved-page';
+import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE } from '../sessions/model/saved-page';
 import { directoryOf } from '../sessions/model/state/conversation';
 import { bubbleFor, createBubbles } from './bubbles';
 import { createGiveUpFirst } from './give-up-first';
@@ -33,6 +36,9 @@ interface Found {
   /** The session has been deleted. */
   readonly isGone?: boolean;
 }
+
+/** The clocks of phone and computer differ by less. */
+const CLOCKS_DIFFER_MS = 2 * DAY;
 
 export function createQueryDelivery(
   core: Core,
@@ -58,22 +64,41 @@ export function createQueryDelivery(
     return applyConversationHistoryPage(undefined, { page: asMessagesPage(page), loaded: 1 }, clock.wall());
   };
 
+  const traceOf = (session: SessionProjection | undefined, { sessionId, clientRequestId: id }: OutboxEntry) =>
+    traceIn(session, canonicalUserMessageId(sessionId, id), id);
+
+  /** What the computer had taken may lie behind what was read. It is looked for by its name: times do not tell on which side it lies. */
+  const readBack = async ({ intent, prompt, take }: Query, known: SessionProjection | undefined) => {
+    let session = known;
+    while (session !== undefined && traceOf(session, prompt) === 'absent') {
+      const { historyCursor: cursor, timeline } = session;
+      if (cursor === null || oldestTime(timeline) < prompt.ts - CLOCKS_DIFFER_MS) break;
+      const load = () =>
+        ask.computer.read(
+          (_, at) => at(intent.scope.directory).loadMessages(prompt.sessionId, { limit: PAGE_SIZE, cursor }),
+          intent.budget,
+        );
+      const page = asMessagesPage(take(await load()));
+      if (page === null) break;
+      session = applyHistoryPrepend(session, page, clock.wall());
+    }
+    return session;
+  };
+
   const lookFor = async (query: Query): Promise<Found> => {
     const { prompt, caught } = query;
-    const { clientRequestId: id } = prompt;
-    const { sessionId } = prompt;
+    const { clientRequestId: id, sessionId, creationArgs, ack } = prompt;
     // Without a session it has never left the phone.
     if (sessionId === '') return { sessionId: undefined, state: 'open' };
     if (ask.outbox.traceOf(sessionId, id) === 'settled') return { sessionId, state: 'settled' };
     try {
       const session = await readSession(query, sessionId);
-      const trace = traceIn(session, canonicalUserMessageId(sessionId, id), id);
       const run = domains.mobileSync.cursor()?.boot ?? undefined;
-      // What the computer had taken lies behind what was read where that does not reach back so far; a session began with its first message.
-      const isLonger = trace === 'absent' && typeof session?.historyCursor === 'string';
-      const isOlder = prompt.ack !== undefined && prompt.ts < (session?.timeline[0]?.ts ?? 0);
-      const isBehind = isLonger && (isOlder || prompt.creationArgs !== undefined);
-      return { sessionId, state: isBehind ? 'settled' : promptState(prompt, { trace, isFresh: true, run }) };
+      // A session that reaches further back than what was read began with its first message.
+      const isLonger = traceOf(session, prompt) === 'absent' && typeof session?.historyCursor === 'string';
+      if (isLonger && creationArgs !== undefined) return { sessionId, state: 'settled' };
+      const trace = traceOf(ack === undefined ? session : await readBack(query, session), prompt);
+      return { sessionId, state: promptState(prompt, { trace, isFresh: true, run }) };
     } catch (error) {
       if (!isRefusal(caught(error)) || !(await ask.conversations.isMissing(sessionId))) throw error;
       return { sessionId, state: 'open', isGone: true };

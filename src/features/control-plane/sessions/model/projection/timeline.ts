@@ -13,6 +13,8 @@ export const bubbleEntryId = (localId: string) => `opt_${localId}`;
 
 /** By the engine's clock, which bubbles do not know. */
 export const newestTime = (timeline: Timeline): number | undefined => timeline.findLast(({ id }) => !id.startsWith(bubbleEntryId('')))?.ts;
+/** The same of the oldest entry; Infinity without any. */
+export const oldestTime = (timeline: Timeline): number => timeline.find(({ id }) => !id.startsWith(bubbleEntryId('')))?.ts ?? Infinity;
 
 const insertAt = (timeline: Timeline, at: number, entry: TimelineEntry): Timeline => [
   ...timeline.slice(0, at),
