@@ -32,7 +32,8 @@ export function createConsumeDraftHandoff({ draftBytes, composerDrafts, loadOutb
       await draftBytes.retainOutbox(copy, clientRequestId);
     }
     const isConsumed = await composerDrafts.consume(handoff);
-    if (isConsumed) for (const copy of copies) await draftBytes.releaseDraft(copy, handoff.key);
+    // The prompt is safe. What the draft still holds is found by the next start.
+    if (isConsumed) for (const copy of copies) await draftBytes.releaseDraft(copy, handoff.key).catch(() => undefined);
     return isConsumed;
   };
 }

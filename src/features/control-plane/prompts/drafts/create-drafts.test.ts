@@ -92,6 +92,20 @@ it('keeps an attached file over restarts and through a send, until the prompt ha
   expect(third.copies()).toEqual([]);
 });
 
+it('lets a prompt go although the phone could not note that its draft is done with the file', async () => {
+  let isSent = false;
+  const { outbox, ...drafts } = start({ fault: () => (isSent ? 'fail' : undefined) });
+  drafts.subscribeComposerDraft(owner, key, ({ kind }) => {
+    isSent = kind === 'sent';
+  });
+  const attachments = [attach(await drafts.retainDraftAttachmentBytes(owner, key, picked, 6), 'staging:1')];
+  const handoff = await drafts.prepareDraftHandoff(owner, key, { text: 'see', attachments, selection: cursor });
+  const prompt = { sessionId: 's1', clientRequestId: 'r1', text: 'see', ts: 1, scope, payloadVersion: 1 };
+  await outbox.saveOutboxEntry({ ...prompt, attachments: attachments.map(toPromptAttachment) });
+  expect(await drafts.consumeDraftHandoff(handoff, 'r1')).toBe(true);
+  expect(isSent).toBe(true);
+});
+
 it('goes along to another workspace with its files, unless something is written there or it is just being sent', async () => {
   const { carryHomeDraft, ...drafts } = start();
   const identity = { ...scope, deviceId: 'pc' };
