@@ -1,6 +1,7 @@
 import { deepEqual } from 'node:assert/strict';
 import { DAY, MINUTE } from '../../lib/clock';
 import { type Generation, generations } from '../../sandbox/cloud/computers';
+import { conversationDotState } from '../../src/features/control-plane/sessions/model/session-groups';
 import { moveIn } from './prompts/household';
 import type { Scenario } from './scenario';
 
@@ -48,14 +49,51 @@ async function tellsWhatIsLost(generation: Generation, ahead: number) {
   deepEqual([taken('别忘了写测试'), shown('别忘了写测试'), (await saved()).length], [0, ['failed'], 1]);
 }
 
+/** What a user reads of a turn while it runs, in the list, and when somebody goes on in a session that was read before. */
+async function lookAround(generation: Generation, ahead: number) {
+  const { world, clock, session, computer, state, finish, send, phone } = await moveIn(generation, ahead);
+  // Without dates nobody knows how far the clocks are apart.
+  if (world.dialect.or('stamps', false, () => true)) return null;
+  const list = () =>
+    state().conversations.map(({ title, preview, updatedAt }) => [
+      title,
+      preview,
+      Math.round((Date.parse(updatedAt) - clock.wall()) / 1000),
+    ]);
+  world.pace.speed = 0.5;
+  await send('一起查一下');
+  await clock.advance(3000);
+  const { activeTailStatus: tail, computerAheadMs } = state();
+  const seconds = [tail?.elapsedMs, clock.wall() + ahead + computerAheadMs - (tail?.sinceMs ?? 0)].map((ms = 0) => Math.round(ms / 1000));
+  const lists = [list()];
+  world.pace.speed = 50;
+  await clock.advance(10_000);
+  lists.push(list());
+  state().markConversationRead(session);
+  await finish(state().setActiveSession(null));
+  await clock.advance(MINUTE);
+  await computer.otherDevice.send(session, '还有呢');
+  await clock.advance(10_000);
+  await finish(state().refreshConversations());
+  lists.push(list());
+  const dots = state().conversations.map((row) => conversationDotState(row, 0, state().conversationReadAtById[row.id] ?? 0));
+  phone().host.dispose();
+  return { seconds, lists, dots };
+}
+
 export const scenario: Scenario = {
   about: 'a phone whose clock is minutes or a day off',
   async run({ say, isShort = false }) {
-    for (const [at, generation] of generations.entries())
+    for (const [at, generation] of generations.entries()) {
+      const right = await lookAround(generation, 0);
       for (const [nth, [name, ahead]] of differences.entries()) {
+        deepEqual(await lookAround(generation, ahead), right);
         if (isShort && nth % generations.length !== at) continue;
         await tellsWhatIsLost(generation, ahead);
-        say(`${generation.padEnd(8)}${name.padEnd(13)}what had its turn is let go, what was lost can be sent again`);
+        say(
+          `${generation.padEnd(8)}${name.padEnd(13)}a turn runs for ${right?.seconds.join(' and ') ?? 'some'} s, and what was lost can be sent again`,
+        );
       }
+    }
   },
 };

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatRelativeTime, maskAccountPhone } from './account-words';
+import { formatAge, formatRelativeTime, maskAccountPhone } from './account-words';
 
 const now = Date.UTC(2027, 0, 1);
 const [second, minute, hour] = [1000, 60_000, 3_600_000];
@@ -21,6 +21,11 @@ it.each([
 ])('%d ms from now is %s', (offset, text) => {
   expect(formatRelativeTime(now + offset, now)).toBe(text);
   expect(formatRelativeTime(new Date(now + offset).toISOString(), now)).toBe(text);
+});
+
+it('has what is over in the past, whatever clock has dated it', () => {
+  const ages = [-2 * hour, 2 * hour].map((offset) => formatAge(new Date(now + offset).toISOString(), now));
+  expect([...ages, formatAge('', now)]).toEqual(['2小时前', '刚刚', '未知']);
 });
 
 it('shows no more of a phone number than one needs to know it by', () => {

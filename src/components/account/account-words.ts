@@ -10,6 +10,9 @@ export function maskAccountPhone(text: string): string {
   return trimmed.includes('@') || digits.length < 7 ? trimmed : `${digits.slice(0, 3)}****${digits.slice(-4)}`;
 }
 
+/** How long ago something has happened that is over: by another clock it may lie in the future. */
+export const formatAge = (time: string, now: number): string => formatRelativeTime(Math.min(Date.parse(time), now), now);
+
 /** How long ago, or in how long: each unit is rounded from the one before it. */
 export function formatRelativeTime(time: string | number, now: number): string {
   const minutes = Math.round((new Date(time).getTime() - now) / 60_000);

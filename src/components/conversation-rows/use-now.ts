@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { clock } from '../../platform/clock';
+import { useOrvoStore } from '../shell/app-core';
 
-/** The time, as it was last drawn. It goes on only while something that runs is shown. */
+/** The time at the computer, as it was last drawn. It goes on only while something that runs is shown. */
 export function useNow(running: boolean, everyMs = 1000): number {
+  const aheadMs = useOrvoStore((state) => state.computerAheadMs);
   const [now, setNow] = useState(clock.wall);
   useEffect(() => {
     if (!running) return undefined;
@@ -16,5 +18,5 @@ export function useNow(running: boolean, everyMs = 1000): number {
       stop();
     };
   }, [running, everyMs]);
-  return now;
+  return now + aheadMs;
 }

@@ -31,7 +31,9 @@ const FIRST_ROWS = 12;
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
 export function HistoryList({ open, view, changeView, query, openSession }: HistoryListProps) {
   const styles = useStyles();
-  const [now] = useState(clock.wall);
+  const [openedAt] = useState(clock.wall);
+  // Their ages, by the clock that dates them.
+  const now = openedAt + useOrvoStore((state) => state.computerAheadMs);
   const { rows, putInOrder } = useHistoryRows(view, query);
   const history = useHistoryActions(open);
   const hasMore = useOrvoStore((state) => state.hasMoreConversations);

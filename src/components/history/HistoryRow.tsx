@@ -1,6 +1,6 @@
 import type { SessionListRow } from '../../features/control-plane/sessions/model/session-groups';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
-import { formatRelativeTime } from '../account/account-words';
+import { formatAge } from '../account/account-words';
 import { MoreRow } from './MoreRow';
 import type { RowTaps } from './row-taps';
 import { SessionRow } from './SessionRow';
@@ -35,7 +35,7 @@ interface HistoryRowProps {
 export function HistoryRow({ row, actions, now }: HistoryRowProps) {
   if (row.kind === 'session') {
     const { conversation, showWorkspaceTag = false, workspaceName } = row;
-    const age = formatRelativeTime(conversation.updatedAt, now);
+    const age = formatAge(conversation.updatedAt, now);
     return (
       <SessionRow conversation={conversation} age={age} workspaceName={showWorkspaceTag ? workspaceName : undefined} actions={actions} />
     );

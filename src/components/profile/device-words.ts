@@ -1,6 +1,6 @@
 // What a computer is called in lists: its system and how it stands.
 import type { Computer } from '../../features/control-plane/account/model/computer';
-import { formatRelativeTime } from '../account/account-words';
+import { formatAge } from '../account/account-words';
 import { deviceTexts as texts } from './texts';
 
 export function getPlatformLabel(platform: string): string {
@@ -27,6 +27,6 @@ export function statusLabel(
 ): { readonly text: string; readonly online: boolean } {
   if (switching) return { text: texts.connecting, online: true };
   if (inStep) return { text: texts.inStep, online: true };
-  if (status === 'offline') return { text: texts.lastSeen(formatRelativeTime(lastSeenAt, now)), online: false };
+  if (status === 'offline') return { text: texts.lastSeen(formatAge(lastSeenAt, now)), online: false };
   return { text: status === 'running' ? texts.running : texts.online, online: true };
 }

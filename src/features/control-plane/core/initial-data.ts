@@ -37,6 +37,7 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     latencyProbe: null,
     realtimeSyncStatus: 'idle',
     realtimeSyncNonce: 0,
+    computerAheadMs: 0,
     ...emptyWorkspace(''),
     ...unknownComputers(true),
     conversations: [],

@@ -80,6 +80,8 @@ export interface MobileSyncData {
   readonly realtimeSyncStatus: 'idle' | 'syncing' | 'ready' | 'retrying' | 'failed';
   /** Rises whenever an event stream opens or starts over. */
   readonly realtimeSyncNonce: number;
+  /** How far the computer's clock is ahead of the phone's, as far as that tells: 0 while they agree. */
+  readonly computerAheadMs: number;
 }
 
 export interface WorkspaceMetaEntry {
@@ -270,7 +272,7 @@ export const DOMAIN_FIELDS = {
     ...CONNECTION_CONFIG_FIELDS,
   ],
   diagnostics: ['transportStats', 'latencyProbe'],
-  mobileSync: ['realtimeSyncStatus', 'realtimeSyncNonce'],
+  mobileSync: ['realtimeSyncStatus', 'realtimeSyncNonce', 'computerAheadMs'],
   workspace: ['workspaceMeta', 'workspaceRecents', 'currentWorkspacePath', 'vcsByWorkspace', ...WORKSPACE_CONFIG_FIELDS],
   device: [
     'deviceRefreshState',

@@ -34,7 +34,7 @@ export function bubbleFor(prompt: Prompt & Pick<OutboxEntry, 'composer'>, from: 
   return (session) => addOptimisticUser(dropOptimisticUser(session, clientRequestId), bubble);
 }
 
-export function createBubbles({ clock, domains, read, submit }: Pick<Core, 'clock' | 'domains' | 'read' | 'submit'>) {
+export function createBubbles({ computerNow, domains, read, submit }: Pick<Core, 'computerNow' | 'domains' | 'read' | 'submit'>) {
   const { sessions, conversations } = domains;
 
   const applyOptimistic = async (sessionId: string, derive: Change, guard: Guard, ...others: readonly Command[]) => {
@@ -58,7 +58,7 @@ export function createBubbles({ clock, domains, read, submit }: Pick<Core, 'cloc
 
     publishQueuedConversation(prompt: OutboxEntry, guard: Guard, from?: WithFiles): Promise<void> {
       const { sessionId, text } = prompt;
-      const sent = { status: 'queued', preview: text || promptTexts.attachment, updatedAt: new Date(clock.wall()).toISOString() } as const;
+      const sent = { status: 'queued', preview: text || promptTexts.attachment, updatedAt: new Date(computerNow()).toISOString() } as const;
       const withPrompt = bubbleFor(prompt, from);
       return applyOptimistic(
         sessionId,

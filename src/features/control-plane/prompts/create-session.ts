@@ -35,7 +35,7 @@ export function createSessionCreation(
   ask: Ask<'computer' | 'reach'>,
   { act, currentScope, settleIntentDirectory, ownerFor }: Intents,
 ) {
-  const { clock, deps, domains, read, submit } = core;
+  const { computerNow, deps, domains, read, submit } = core;
   const { conversations, sessions } = domains;
   const requireNetwork = createRequireNetwork(core, ask);
   /** For the latest workspace, model and thinking level only. */
@@ -45,7 +45,7 @@ export function createSessionCreation(
     const [session] = normalizeSessionList({ sessions: [fieldsOf(reply)] });
     if (session === undefined || session.id === '') throw tellUser(promptTexts.creationFailed);
     const config = { ...read().runtimeConfig, workspacePath: scope.directory };
-    const row = { ...listedRow(session, undefined, { statuses: {}, config, at: clock.wall() }), preview: promptTexts.newSession };
+    const row = { ...listedRow(session, undefined, { statuses: {}, config, at: computerNow() }), preview: promptTexts.newSession };
     const list = conversations.update(
       (own, { pinnedSessionIds }) => ({
         conversations: sortConversations([row, ...own.conversations.filter(({ id }) => id !== session.id)], pinnedSessionIds),

@@ -31,7 +31,7 @@ export function createFirstMessages(
   core: Core,
   ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'conversations' | 'reach' | 'prompts', 'conversations' | 'readiness'>,
 ) {
-  const { clock, deps, domains, read, submit } = core;
+  const { computerNow, deps, domains, read, submit } = core;
   const { prompt } = domains;
   const intents = createIntents(core, ask);
   const { act, currentScope } = intents;
@@ -53,7 +53,7 @@ export function createFirstMessages(
       thinkingLevel,
       clientRequestId: (known ?? prepared)?.clientRequestId ?? makeId(deps.platform.random, model === null ? 'cr' : 'cr2'),
       originalOutboxDurable: known?.originalOutboxDurable ?? false,
-      since: known?.since ?? clock.wall(),
+      since: known?.since ?? computerNow(),
       promptIssued,
       ...present({ draftHandoff, sessionId: known?.sessionId }),
     } as const;

@@ -26,7 +26,7 @@ export function createPromptActions(
   core: Core,
   ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'reach' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
 ) {
-  const { clock, deps, domains, read, submit } = core;
+  const { computerNow, deps, domains, read, submit } = core;
   const intents = createIntents(core, ask);
   const { act, settleIntentDirectory, workspaceOf } = intents;
   const { queryUnknownPrompt, ...query } = createQueryDelivery(core, ask, intents);
@@ -42,8 +42,8 @@ export function createPromptActions(
     const { scope } = intent;
     const prompt = {
       clientRequestId: makeId(deps.platform.random, 'cr'),
-      // The computer's clock may be ahead: it comes after what is there.
-      ts: Math.max(clock.wall(), domains.sessions.readProjection(written.sessionId)?.timeline.at(-1)?.ts ?? 0),
+      // What is not known of the computer's clock may be behind: it comes after what is there.
+      ts: Math.max(computerNow(), domains.sessions.readProjection(written.sessionId)?.timeline.at(-1)?.ts ?? 0),
       ...written,
       directory: scope.directory,
       scope,

@@ -45,7 +45,7 @@ export function createQueryDelivery(
   ask: Ask<'outbox' | 'computer' | 'conversations'>,
   { act, ownerFor, tellFailure }: Intents,
 ) {
-  const { clock, domains, read, submit } = core;
+  const { computerNow, domains, read, submit } = core;
   const bubbles = createBubbles(core);
   const giveUp = createGiveUpFirst(core, ask);
   const queries = createSingleFlight<string>();
@@ -61,7 +61,7 @@ export function createQueryDelivery(
   const readSession = async ({ intent, take }: Query, sessionId: string): Promise<SessionProjection | undefined> => {
     if (take(await ask.conversations.refreshConversation(sessionId, intent.budget))) return domains.sessions.readProjection(sessionId);
     const page = take(await ask.computer.read((_, at) => at(intent.scope.directory).loadMessages(sessionId), intent.budget));
-    return applyConversationHistoryPage(undefined, { page: asMessagesPage(page), loaded: 1 }, clock.wall());
+    return applyConversationHistoryPage(undefined, { page: asMessagesPage(page), loaded: 1 }, computerNow());
   };
 
   const traceOf = (session: SessionProjection | undefined, { sessionId, clientRequestId: id }: OutboxEntry) =>
@@ -80,7 +80,7 @@ export function createQueryDelivery(
         );
       const page = asMessagesPage(take(await load()));
       if (page === null) break;
-      session = applyHistoryPrepend(session, page, clock.wall());
+      session = applyHistoryPrepend(session, page, computerNow());
     }
     return session;
   };

@@ -27,15 +27,14 @@ const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
 
 export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints' | 'deletions', Told>) {
-  const { clock, deps, domains, log, read, submit, cacheOwner } = core;
+  const { clock, computerNow, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
   const keepFacts = createFactKeeper(core, ask, createSessionCopies(core, ask));
 
   const known = ({ boot, scope }: FrameIdentity): Known => {
     const { runtimeConfig, activeSessionId } = read();
-    const now = clock.wall();
     return {
-      now,
+      now: computerNow(),
       boot,
       activeSessionId,
       config: runtimeConfig,
@@ -43,7 +42,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       previewTime: sessions.previewTime,
       floor: (id) => sessions.currentMetadataFloor(id, cacheOwner(), scope),
       receiptFact: ask.checkpoints.receiptFact,
-      wasAnswered: (id) => interaction.isQuestionGuarded(id, now),
+      wasAnswered: (id) => interaction.isQuestionGuarded(id, clock.wall()),
       series: interaction.series(),
     };
   };
@@ -146,7 +145,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     if (news.session?.kind === 'deleted' || !domains.mobileSync.isPast(boot, seq)) return news;
     const { conversations: _, session: __, interaction: ___, stop: ____, fanIn, ...rest } = news;
     // An app that should have come in front then would cover what the user reads now.
-    const isLate = fanIn?.type === 'ext.ui.focus' && !(isNumber(at) && clock.wall() - at <= LATE_MS);
+    const isLate = fanIn?.type === 'ext.ui.focus' && !(isNumber(at) && computerNow() - at <= LATE_MS);
     return fanIn === undefined || isLate ? rest : { ...rest, fanIn };
   };
 
@@ -197,7 +196,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   return {
     of: sinksOf,
     reconcileIdle(sessionId: string) {
-      const data = { type: 'session.status', sessionId, ts: clock.wall(), data: { status: 'idle' } };
+      const data = { type: 'session.status', sessionId, ts: computerNow(), data: { status: 'idle' } };
       const { boot = null, scope = '' } = domains.mobileSync.cursor() ?? {};
       void apply({ event: 'message', data }, { boot, scope, connectionGeneration: 0, ordinal: 0, isWanted: core.active });
     },

@@ -3,6 +3,7 @@ import { textOr } from '../../../../lib/json';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { CheckpointCursor } from '../storage/model/snapshot-format';
+import { createComputerClock } from './computer-clock';
 import { createEventEffects, type Told } from './event-effects';
 import { isPieceOfText } from './model/effects-of';
 import type { ReadFrame } from './model/read-frame';
@@ -34,18 +35,21 @@ export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'check
   const { clock, deps, domains, eventScope, log, read, resources, submit } = core;
   const { mobileSync, sessions, catalog } = domains;
   const effects = createEventEffects(core, ask);
+  const hearTime = createComputerClock(core);
 
   let lastEvent = { at: -Infinity, isText: false };
 
-  const observe = ({ event, data }: RealtimeFrame, { envelope: { type }, bytes }: ReadFrame) => {
+  const observe = ({ event, data }: RealtimeFrame, frame: ReadFrame) => {
+    const { type } = frame.envelope;
     const isEvent = event !== 'ping' && !SIGNS_OF_LIFE.includes(type);
     if (isEvent) lastEvent = { at: clock.monotonic(), isText: isPieceOfText(type) };
+    hearTime(frame, !isEvent);
     const { transportMode, runtimeConfig } = read();
     // The data channel counts for itself.
     if (transportMode === 'webrtc' || typeof data !== 'string') return;
     const road = runtimeConfig.lanBaseUrl ? 'lan' : 'tunnel';
     if (event === 'ping') deps.diagnostics.sse.meterSsePing(data, road);
-    else deps.diagnostics.sse.meterSseFrame(data, road, textOr(type, ''), bytes);
+    else deps.diagnostics.sse.meterSseFrame(data, road, textOr(type, ''), frame.bytes);
   };
 
   const end = () => {

@@ -40,6 +40,8 @@ export interface Core {
   readonly calls: Calls;
   /** Its timers end with the generation. */
   readonly clock: Clock;
+  /** Wall time as the computer has it: it dates all that belongs to its sessions. */
+  computerNow(): number;
   /** Aborts when the generation ends. */
   readonly signal: AbortSignal;
   readonly log: LogTransportEvent;

@@ -68,10 +68,11 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
   resources.provide('carrying', () => roads.rotate().release);
   const active = () => !lifecycle.disposed;
 
-  const domains = createStateDomains({ pcOwner: () => cacheOwner(), now: clock.wall });
+  const domains = createStateDomains({ pcOwner: () => cacheOwner(), now: () => computerNow() });
   const identity = createStateIdentity({ candidateProfile: domains.mobileSync.candidateProfile, resources });
   const runtimeConfigDefaults = createRuntimeConfigDefaults(deps.platform.appConfig);
   const store = createStore(() => createFirstState(createInitialData(runtimeConfigDefaults, domains.sessions.emptyExtras), seed));
+  const computerNow = () => clock.wall() + store.getState().computerAheadMs;
   const cacheOwner = () => identity.ownersOf(store.getState()).pcCacheOwner;
 
   const subscribe: OrvoRuntime['subscribe'] = (listener) =>
@@ -116,6 +117,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
     deps,
     calls,
     clock,
+    computerNow,
     signal,
     log,
     gates,

@@ -23,7 +23,7 @@ function createUnsaved<Value>(valueOf: (id: string) => Value, write: (changed: R
   };
 }
 
-export function createUiActions({ domains, read, submit, clock, log, deps: { storage } }: Core, ask: Ask<never, 'recovery'>) {
+export function createUiActions({ computerNow, domains, read, submit, log, deps: { storage } }: Core, ask: Ask<never, 'recovery'>) {
   const { ui, conversations } = domains;
 
   /** Runs `save` when the change is committed. */
@@ -57,8 +57,7 @@ export function createUiActions({ domains, read, submit, clock, log, deps: { sto
     markConversationRead(id: string) {
       if (id === '') return;
       const row = read().conversations.find((one) => one.id === id);
-      // The computer's clock may be ahead of the phone's.
-      const at = Math.max(clock.wall(), row === undefined ? 0 : timeOf(row));
+      const at = Math.max(computerNow(), row === undefined ? 0 : timeOf(row));
       reads.add(id);
       inBackground(set(ui.markRead(id, at), saveMarks));
     },

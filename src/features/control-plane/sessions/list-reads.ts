@@ -21,7 +21,7 @@ const FRESH_MS = 15_000;
 const optional = <Value>(read: Promise<Value>): Promise<Value | null> => read.catch(() => null);
 
 export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp'>, report: ReportRead) {
-  const { clock, domains, read, submit, reading, cacheOwner, log, active } = core;
+  const { clock, computerNow, domains, read, submit, reading, cacheOwner, log, active } = core;
   const { conversations, interaction, workspace } = domains;
   const lists = createSingleFlight<AbortSignal>();
   const running = new Set<Promise<boolean>>();
@@ -60,16 +60,15 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     );
     const sessions = normalizeSessionList(page);
     const ids = new Set(sessions.flatMap(({ id }) => (told.asked.has(id) ? [] : [id])));
-    const at = clock.wall();
     const display = readWorkspaceDisplay(view);
     const { isCurrent } = job;
     const result = await submit([
       conversations.update(
-        takeList(sessions, { statuses: fieldsOf(statuses), config: read().runtimeConfig, at, told: told.status }),
+        takeList(sessions, { statuses: fieldsOf(statuses), config: read().runtimeConfig, at: computerNow(), told: told.status }),
         isCurrent,
       ),
       interaction.update(
-        takeAsked(ids, { permissions, questions }, (id) => interaction.isQuestionGuarded(id, at)),
+        takeAsked(ids, { permissions, questions }, (id) => interaction.isQuestionGuarded(id, clock.wall())),
         isCurrent,
       ),
       domains.sessions.installMetadata(sessions, undefined, isCurrent),

@@ -12,7 +12,7 @@ import type { SavedSessions } from './saved-sessions';
 
 /** `onFailed`: the session has to be read again before it can go on. */
 export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, saved: SavedSessions, onFailed: (sessionId: string) => void) {
-  const { clock, domains, read, submit, reading } = core;
+  const { computerNow, domains, read, submit, reading } = core;
   const { conversations, sessions, mobileSync } = domains;
   const running = new Map<string, Job>();
 
@@ -42,7 +42,7 @@ export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, save
         const load = () => ask.computer.read((_, at) => at(directoryOf(read(), id)).loadMessages(id, { limit: PAGE_SIZE, cursor }));
         const page = asMessagesPage(job.take(await load()));
         if (page === null) return false;
-        const now = clock.wall();
+        const now = computerNow();
         const prepend = sessions.publishSession(
           id,
           (known) => (known?.historyCursor === cursor ? applyHistoryPrepend(known, page, now) : known),

@@ -23,7 +23,7 @@ export function createOpenSession(
   again: ReadAgain,
   refreshConversation: (id: string) => Promise<boolean>,
 ) {
-  const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
+  const { clock, computerNow, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions } = domains;
   const copies = createSingleFlight<string>();
 
@@ -41,7 +41,7 @@ export function createOpenSession(
     try {
       const record = job.take(await copyOf(id));
       if (asMessagesPage(fieldsOf(record)['page']) === null) return false;
-      const now = clock.wall();
+      const now = computerNow();
       const { model, thinkingLevel } = fieldsOf(record);
       const seed = sessions.publishSession(
         id,

@@ -61,7 +61,7 @@ export function createPageReads(
   ask: Ask<'computer' | 'sync' | 'deletions'>,
   { saved, isMissing, persistList, report, onRead, onPages }: PageReadsDeps,
 ) {
-  const { calls, clock, domains, read, submit, reading } = core;
+  const { calls, clock, computerNow, domains, read, submit, reading } = core;
   const { conversations, interaction, sessions, mobileSync, ui } = domains;
   /** By the reads that they belong to, and by session. */
   const pages = createSingleFlight<string>();
@@ -93,7 +93,7 @@ export function createPageReads(
         ),
       ),
     );
-    const at = clock.wall();
+    const at = computerNow();
     const { runtimeConfig } = read();
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
     const found = { sessionId, page, statuses: fieldsOf(statuses), config, at, told: told.status };
@@ -120,7 +120,9 @@ export function createPageReads(
       conversations.update(takePage(found, after), isCurrent),
       sessions.publishSession(sessionId, derive, () => present({ previewAt: previewAtOf(found, after()) }), isCurrent),
       interaction.update(
-        takeAsked(new Set(hasAsked ? [] : [sessionId]), { permissions, questions }, (id) => interaction.isQuestionGuarded(id, at)),
+        takeAsked(new Set(hasAsked ? [] : [sessionId]), { permissions, questions }, (id) =>
+          interaction.isQuestionGuarded(id, clock.wall()),
+        ),
         isCurrent,
         queue && { id: sessionId, value: queue['stopEpisode'], clearWhenAbsent: false },
       ),

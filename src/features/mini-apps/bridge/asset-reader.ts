@@ -22,7 +22,7 @@ type Proof = Awaited<ReturnType<ReadingCalls['appAssetReadUrl']>>;
 const MARGIN_MS = 1000;
 
 export function createAssetReader(
-  { clock }: Pick<Core, 'clock'>,
+  { computerNow }: Pick<Core, 'computerNow'>,
   ask: Ask<'computer'>,
   { id, working }: CallingApp,
   { road }: AppComputer,
@@ -40,7 +40,7 @@ export function createAssetReader(
       );
     await road();
     let known = proofs.get(ref);
-    if (known === undefined || known.until <= clock.wall() + MARGIN_MS) {
+    if (known === undefined || known.until <= computerNow() + MARGIN_MS) {
       const proof = await read((calls) => calls.appAssetReadUrl(id, ref));
       const { expiresAt } = fieldsOf(proof);
       known = { proof, until: isNumber(expiresAt) ? expiresAt : 0 };

@@ -8,7 +8,7 @@ import type { Guard } from '../../core/state-domain';
 import type { RealtimeCursor } from '../realtime-cursor';
 
 type Status = MobileSyncData['realtimeSyncStatus'];
-type Intent = { readonly status: Status } | { readonly modern: boolean } | 'nonce';
+type Intent = { readonly status: Status } | { readonly modern: boolean } | { readonly aheadMs: number } | 'nonce';
 
 interface Local {
   readonly modern: boolean;
@@ -34,13 +34,14 @@ export function createMobileSyncState() {
     plan({ own, intent, resets }) {
       const scope = layerChange(resets, 'realtimeScope');
       const strays = cursor !== null && scope !== undefined && scope.next !== cursor.scope;
-      const idle = strays ? ({ realtimeSyncStatus: 'idle' } as const) : {};
       const leavesComputer = retiresPc(resets);
+      const left = { ...(strays && ({ realtimeSyncStatus: 'idle' } as const)), ...(leavesComputer && { computerAheadMs: 0 }) };
       const local = leavesComputer ? { modern, leavesComputer } : undefined;
-      if (intent === undefined) return { patch: idle, local };
-      if (intent === 'nonce') return { patch: { ...idle, realtimeSyncNonce: own.realtimeSyncNonce + 1 }, local };
-      if ('status' in intent) return { patch: { realtimeSyncStatus: intent.status }, local };
-      return { patch: idle, local: { modern: intent.modern, leavesComputer } };
+      if (intent === undefined) return { patch: left, local };
+      if (intent === 'nonce') return { patch: { ...left, realtimeSyncNonce: own.realtimeSyncNonce + 1 }, local };
+      if ('status' in intent) return { patch: { ...left, realtimeSyncStatus: intent.status }, local };
+      if ('aheadMs' in intent) return { patch: { ...left, computerAheadMs: intent.aheadMs }, local };
+      return { patch: left, local: { modern: intent.modern, leavesComputer } };
     },
   });
 
@@ -48,6 +49,7 @@ export function createMobileSyncState() {
     registration: domain.registration,
     publishStatus: (status: Status, guard?: Guard) => domain.command({ status }, guard),
     bumpNonce: () => domain.command('nonce'),
+    setComputerAhead: (aheadMs: number, guard?: Guard) => domain.command({ aheadMs }, guard),
     setProfile: (isModern: boolean, guard?: Guard) => domain.command({ modern: isModern }, guard),
     /** Whether the computer speaks the newer protocol, as far as the phone knows. */
     isModern: () => modern,

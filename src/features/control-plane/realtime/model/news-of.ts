@@ -327,7 +327,7 @@ const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, re
 /** The row shows what was said last, also while the session is not open. */
 const previewNews: Handler = ({ sessionId, data }, { readProjection, previewTime }) => {
   if (!Array.isArray(data['parts']) || !isNumber(data['createdAt'])) return {};
-  const candidates = collectPreviewCandidates({ messages: [data] }, readProjection(sessionId)?.optimistic);
+  const candidates = collectPreviewCandidates({ messages: [data] }, readProjection(sessionId));
   const last = candidates.at(-1);
   if (last === undefined || last.ts < previewTime(sessionId)) return {};
   return { previewAt: last.ts, row: { preview: deriveConversationPreview(candidates, '') } };

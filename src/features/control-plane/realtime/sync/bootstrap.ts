@@ -51,7 +51,7 @@ const refuse = (status: number): never => {
 const MOST_TRACKED = 128;
 
 export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bootstrap {
-  const { clock, calls, domains, reading, read: state, cacheOwner, deps } = core;
+  const { calls, computerNow, domains, reading, read: state, cacheOwner, deps } = core;
   const questions = new WeakMap<MobileBootstrap, Question>();
   let held: MobileBootstrap | null = null;
   /** The computer that has none. */
@@ -85,7 +85,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     const asked = bootstrap === null ? undefined : questions.get(bootstrap);
     if (bootstrap === null || asked === undefined || !asked.reading.isCurrent() || asked.window !== windowNow()) return false;
     const { readCut } = bootstrap.sync;
-    if (readCut.expiresAt <= clock.wall()) return false;
+    if (readCut.expiresAt <= computerNow()) return false;
     const events = domains.mobileSync.cursor()?.consumer.status();
     if (events === undefined || events.boot === null) return true;
     return readCut.boot === events.boot && readCut.seq >= Math.max(events.committedCursor, events.advertisedHead);

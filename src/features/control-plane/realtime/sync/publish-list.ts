@@ -11,12 +11,11 @@ import type { CachedList } from '../model/sync-cache/apply-list-reply';
 import type { CutReads } from './cut-reads';
 
 export function createMobileAuxBindings(core: Core, ask: Ask<'bootstrap', 'answers'>) {
-  const { cacheOwner, clock, domains, eventScope, read, submit } = core;
+  const { cacheOwner, clock, computerNow, domains, eventScope, read, submit } = core;
   const { conversations, interaction, sessions, workspace } = domains;
 
   return async ({ bootstrap, job, gone }: CutReads, { sessions: rows, aux, nextCursor }: CachedList): Promise<void> => {
     const { boot, scope, seq } = bootstrap.sync.readCut;
-    const at = clock.wall();
     const entries = normalizeSessionList({ sessions: rows });
     const hasMoved = (id: string) => sessions.appliedSequence(id) > seq;
     const { pendingPermissionsByConversation, pendingQuestionsByConversation, runtimeConfig, lastSessionId, goneSessionIds } = read();
@@ -40,14 +39,14 @@ export function createMobileAuxBindings(core: Core, ask: Ask<'bootstrap', 'answe
       conversations.update(
         takeListAtCut(
           entries,
-          { statuses: aux.statuses, config: runtimeConfig, at },
+          { statuses: aux.statuses, config: runtimeConfig, at: computerNow() },
           { hasMoved, isOpen, isGone: (id) => goneSessionIds.has(id) },
           nextCursor !== undefined,
         ),
         job.isCurrent,
       ),
       interaction.update(
-        takeAsked(asking, { permissions: aux.permissions, questions }, (id) => interaction.isQuestionGuarded(id, at)),
+        takeAsked(asking, { permissions: aux.permissions, questions }, (id) => interaction.isQuestionGuarded(id, clock.wall())),
         job.isCurrent,
       ),
       sessions.installMetadata(entries, { owner, streamScope: eventScope(), readScope: scope, boot, seq }, job.isCurrent),

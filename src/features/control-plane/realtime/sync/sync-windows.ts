@@ -55,7 +55,7 @@ export async function syncWindows(
   reads: CutReads,
   onMissed: (sessionId: string) => void,
 ): Promise<readonly SnapshotWrite[]> {
-  const { domains, read, submit, clock, cacheOwner } = core;
+  const { domains, read, submit, computerNow, cacheOwner } = core;
   const { sessions, conversations, interaction } = domains;
   const { bootstrap, job } = reads;
   const { active, readCut } = bootstrap.sync;
@@ -73,12 +73,12 @@ export async function syncWindows(
   const install = async ({ window, isReset }: SyncedWindow) => {
     const before = sessions.readProjection(id);
     const isOvertaken = sessions.appliedSequence(id) > readCut.seq;
-    const said = isOvertaken ? undefined : lastSaid(window, before?.optimistic ?? []);
+    const said = isOvertaken ? undefined : lastSaid(window, before);
     const { queue } = window.aux;
     const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = read();
     const asked = [...(entryOf(permissions, id) ?? []), ...(entryOf(questions, id) ?? [])];
     const requests = new Set(asked.map((request) => request.id));
-    const derive = deriveOnce((known) => installWindow(known, { window, isReset, isOvertaken, requests }, clock.wall()));
+    const derive = deriveOnce((known) => installWindow(known, { window, isReset, isOvertaken, requests }, computerNow()));
     const isBusy = derive(before)?.busy === true;
     const result = await submit([
       sessions.publishSession(id, derive, present({ previewAt: said?.ts }), job.isCurrent),

@@ -43,8 +43,8 @@ export function installWindow(
 }
 
 /** The last thing that was said in the session, with what this phone is just sending. */
-export const lastSaid = ({ page }: CachedWindow, optimistic: SessionProjection['optimistic']) =>
-  collectPreviewCandidates(page, optimistic).findLast(({ text }) => text !== '');
+export const lastSaid = ({ page }: CachedWindow, session: SessionProjection | undefined) =>
+  collectPreviewCandidates(page, session).findLast(({ text }) => text !== '');
 
 /** The session's row says it, too; without it, only whether the session works. */
 export const rowOfWindow =

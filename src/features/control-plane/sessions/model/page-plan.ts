@@ -14,7 +14,7 @@ interface SessionRead extends ListRead {
 }
 
 const said = ({ page }: SessionRead, projection: SessionProjection | undefined) =>
-  page === null ? [] : collectPreviewCandidates(page, projection?.optimistic);
+  page === null ? [] : collectPreviewCandidates(page, projection);
 
 /** When the message was written that the row shows from now on. */
 export const previewAtOf = (read: SessionRead, projection: SessionProjection | undefined) => said(read, projection).at(-1)?.ts;

@@ -1,7 +1,8 @@
 // The few words that a conversation's row shows of its last message.
 import { capText } from '../../../../../../lib/cut-text';
-import type { OptimisticUser } from '../projection/optimistic-user';
+import { bubbleTarget, hasArrived } from '../projection/optimistic-user';
 import { readList, readMessage } from '../projection/read-records';
+import type { SessionProjection } from '../projection/session-projection';
 import { messageText } from '../projection/session-text';
 
 export interface PreviewCandidate {
@@ -12,20 +13,21 @@ export interface PreviewCandidate {
 /** So far apart a prompt and the message that it became may lie. */
 const SAME_PROMPT_MS = 600_000;
 
-/** What the messages of a page and the prompts of this phone say, the latest last. */
-export function collectPreviewCandidates(
-  page: { readonly messages?: unknown },
-  optimistic: readonly OptimisticUser[] = [],
-): readonly PreviewCandidate[] {
+/** What the messages of a page say, and the prompts of this phone that are on their way into the session, the latest last. */
+export function collectPreviewCandidates(page: { readonly messages?: unknown }, session?: SessionProjection): readonly PreviewCandidate[] {
   const messages = readList(page.messages, readMessage).map((message) => ({ message, text: messageText(message).trim() }));
   const said = messages.flatMap(({ message: { role, createdAt }, text }) =>
     text === '' && role !== 'assistant' ? [] : { text: text || '正在思考...', ts: createdAt },
   );
-  const sending = optimistic.flatMap(({ text, ts }) => {
+  const onTheWay = session?.optimistic.filter((bubble) => !hasArrived(session, bubble)) ?? [];
+  const sending = onTheWay.flatMap((bubble) => {
+    const { ts } = bubble;
+    const text = bubble.text.trim();
     const isThere = messages.some(
-      ({ message, text: own }) => message.role === 'user' && own === text.trim() && Math.abs(message.createdAt - ts) < SAME_PROMPT_MS,
+      ({ message: { id, role, createdAt }, text: own }) =>
+        id === bubbleTarget(bubble) || (role === 'user' && own === text && Math.abs(createdAt - ts) < SAME_PROMPT_MS),
     );
-    return text.trim() === '' || isThere ? [] : { text: text.trim(), ts };
+    return text === '' || isThere ? [] : { text, ts };
   });
   return [...said, ...sending].sort((a, b) => a.ts - b.ts);
 }
