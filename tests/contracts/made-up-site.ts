@@ -24,6 +24,8 @@ globalThis.result = [
   await statusOf('/nothing'), await statusOf('/..%2f..%2findex.html'), (await statusOf(other + '/data.json')) === 200 ? 'reads its neighbour' : 'alone',
   await fetch('/data.json', { method: 'POST' }).then(({ status }) => status),
   document.featurePolicy.allowsFeature('microphone'),
+  // With one it would say itself what it may.
+  await navigator.serviceWorker.register('/worker.js').then(() => 'has a worker', () => 'has none'),
   location.hash,
 ];`;
 
@@ -32,6 +34,7 @@ const files: Readonly<Record<string, Served>> = {
   '/index.html': text('<!doctype html><script type="module" src="./main.js"></script>', 'text/html'),
   '/main.js': text(main, 'text/javascript'),
   '/lib/word.js': text(`export const word = '模块'`, 'text/javascript'),
+  '/worker.js': text('', 'text/javascript'),
   '/data.json': text('{"n":7}'),
   '/long': { size: LONG, bytes: (from, length) => Promise.resolve(Uint8Array.from({ length }, (_, at) => (from + at) % 251)) },
 };
@@ -46,5 +49,6 @@ export const expectedOfSite = [
   'alone',
   405,
   false,
+  'has none',
   '#/notes',
 ];

@@ -61,6 +61,9 @@ it('mends packages, and has none of them built from what their makers have compi
     const [, line = ''] = /^\+([^+].*)$/m.exec(patch) ?? [];
     expect(read(`node_modules/${name}/${file}`)).toContain(line);
   }
+  // Else the page of a mini app hears whatever the app itself may hear.
+  const webView = 'node_modules/react-native-webview/android/src/main/java/com/reactnativecommunity/webview/RNCWebChromeClient.java';
+  expect(read(webView)).toMatch(/ onPermissionRequest\([^)]*\) \{\s*request\.deny\(\);\s*\}/);
 });
 
 const hasJdk = spawnSync('javac', ['-version']).status === 0;

@@ -43,6 +43,8 @@ const listenOn = (server: SiteServer, host: string, port: number) =>
     });
   });
 
+const nothing: ReadSite = () => Promise.resolve(null);
+
 const isTaken = (error: unknown) => /EADDRINUSE|in use/i.test(String(error));
 
 export function createSites({ clock, createServer, newName }: SiteServerDeps): Sites {
@@ -55,11 +57,13 @@ export function createSites({ clock, createServer, newName }: SiteServerDeps): S
     const fields = new Map(lines.map((line) => [line.slice(0, line.indexOf(':')).toLowerCase(), line.slice(line.indexOf(':') + 1).trim()]));
     const [name = ''] = (fields.get('host') ?? '').split('.localhost:');
     const range = fields.get('range');
+    // A worker of the page's own would answer it in our place, and leave out what every answer says of the page's rights.
+    if (fields.has('service-worker')) return answerSite(nothing, { method, target, range });
     const named = sites.get(name);
     if (named !== undefined) return answerSite(named, { method, target, range });
     // The phone's own players ask by number, and name the site in the path.
     const [, inPath = '', rest = ''] = /^\/([^/?]+)(\/.*)$/.exec(target) ?? [];
-    return answerSite(sites.get(inPath) ?? (() => Promise.resolve(null)), { method, target: rest === '' ? '/' : rest, range });
+    return answerSite(sites.get(inPath) ?? nothing, { method, target: rest === '' ? '/' : rest, range });
   };
 
   const talk = (socket: SiteSocket) => {
