@@ -35,6 +35,12 @@ it('serves pages from inside the app, each as an origin of its own, over sockets
     await devtools.send('ServiceWorker.enable');
     await devtools.send('ServiceWorker.stopAllWorkers');
     expect(await frame.evaluate(() => fetch('/data.json').then((reply) => reply.json()))).toEqual({ n: 7 });
+
+    // A link from elsewhere could leave cookies for the app's name, if it had a script run at one beside it.
+    const link = `${modules.url.replace('127.0.0.1', `${newName()}.orvo.localhost`)}/~site/index.html#javascript:alert()`;
+    await page.goto(link);
+    const addressWithin = () => page.evaluate(() => document.querySelector('iframe')?.src);
+    await expect.poll(addressWithin).toBe(`${new URL(link).origin}/avascript:alert()`);
   } finally {
     await browser.close();
     await modules.stop();
