@@ -1,15 +1,20 @@
 import { firstUnits } from './cut-text';
 
 const PIECE = 1000;
+const LINES = /^[^]+(?=\n)/;
+const WORDS = /^[^]{500,} /;
 
-/** A long text in pieces that can be drawn one by one; each ends where a line does, if there is one. */
+/** A long text in pieces that can be drawn one by one, each below the other: one ends where a line does, or at least a word. */
 export function textPieces(text: string): readonly string[] {
   const pieces: string[] = [];
-  for (let rest = text; rest !== '';) {
-    const most = firstUnits(rest, PIECE);
-    const line = most === rest ? -1 : most.lastIndexOf('\n');
-    pieces.push(line > 0 ? rest.slice(0, line) : most);
-    rest = rest.slice(line > 0 ? line + 1 : most.length);
+  for (let from = 0; from < text.length;) {
+    // Never the whole rest: a phone would copy it each time.
+    const most = firstUnits(text.slice(from, from + PIECE + 1), PIECE);
+    const isLast = from + most.length === text.length;
+    const [piece] = (isLast ? null : (LINES.exec(most) ?? WORDS.exec(most))) ?? [most];
+    pieces.push(piece);
+    from += piece.length;
+    if (text[from] === '\n') from++;
   }
   return pieces;
 }

@@ -85,6 +85,8 @@ const letters: Readonly<Record<string, string>> = {
   'letters of joined emoji': '👩‍👩‍👧 '.repeat(100_000),
 };
 
+const noBlank = '\u0e01'.repeat(14_900);
+
 const span = { text: 'a', style: 'strong' } as const;
 const blocks = Array.from(
   { length: 200 },
@@ -96,6 +98,8 @@ const all: readonly (readonly [string, Shown])[] = [
   ...Object.entries(drawings).map(([name, inside]) => [name, { drawing: svg(inside) }] as const),
   ['a small file with 400 million points', { face: png(20_000) }],
   ...Object.entries(letters).map(([name, letter]) => [name, { letters: Array.from({ length: 40 }, () => letter) }] as const),
+  ['a letter of an assistant, without a blank', { letters: [noBlank], byAgent: true }],
+  ['a prompt without a blank', { prompt: noBlank }],
   ['a form of 100,000 pieces', { form: { version: 1, sections: [{ title: [], fieldset: false, blocks }] } }],
 ];
 

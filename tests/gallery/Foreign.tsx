@@ -12,6 +12,7 @@ import { SvgDocument } from '../../src/components/ui/images/SvgDocument';
 import { Text } from '../../src/components/ui/Text';
 import type { AskHtmlDocument } from '../../src/features/control-plane/prompts/model/ask/ask-html-document';
 import type { PendingPermission } from '../../src/features/control-plane/prompts/model/pending-request';
+import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 import { conversationRows } from '../../src/features/friends/model/conversation-rows';
 
 /** What somebody else wrote, as the app would show it. */
@@ -24,6 +25,10 @@ export interface Shown {
   readonly form?: AskHtmlDocument;
   /** Of a friend. */
   readonly letters?: readonly string[];
+  /** Their assistant has written them. */
+  readonly byAgent?: boolean;
+  /** What was written at the computer. */
+  readonly prompt?: string;
 }
 
 declare global {
@@ -36,22 +41,14 @@ const instead = <Text>instead of it</Text>;
 
 /** Empty until `showForeign` is called, by a test or by hand. */
 export function Foreign() {
-  const [{ answer, asked, command, drawing, face, form, letters }, show] = useState<Shown>({});
+  const [{ answer, asked, command, drawing, face, form, letters, byAgent = false, prompt }, show] = useState<Shown>({});
   useEffect(() => {
     globalThis.showForeign = show;
   }, []);
   return (
     <View style={{ height: 800 }}>
-      {answer !== undefined && (
-        <ConversationList
-          key={answer}
-          rows={[{ kind: 'assistant', id: 'a', messageId: 'm', text: answer, streaming: false }]}
-          handlers={handlers}
-          endSpace={0}
-          onOldest={nothing}
-          onNewest={nothing}
-        />
-      )}
+      {answer !== undefined && <Row key={answer} row={{ kind: 'assistant', id: 'a', messageId: 'm', text: answer, streaming: false }} />}
+      {prompt !== undefined && <Row key={prompt} row={{ kind: 'user', id: 'a', parts: [{ type: 'text', text: prompt }] }} />}
       {asked !== undefined && (
         <ChatStatusProvider route="/">
           <PermissionModal request={asked} active queueCount={1} submitting={false} onRespond={nothing} />
@@ -68,7 +65,7 @@ export function Foreign() {
       )}
       {letters !== undefined && (
         <ChatStatusProvider route="/">
-          <Letters letters={letters} />
+          <Letters letters={letters} byAgent={byAgent} />
         </ChatStatusProvider>
       )}
       {form !== undefined && <AskHtmlContent document={form} renderField={nothing} />}
@@ -76,10 +73,15 @@ export function Foreign() {
   );
 }
 
+const Row = ({ row }: { readonly row: ChatRow }) => (
+  <ConversationList rows={[row]} handlers={handlers} endSpace={0} onOldest={nothing} onNewest={nothing} />
+);
+
 const friend = { id: '7', name: 'Mara', shownName: 'Mara', avatar: '', known: null, online: undefined };
 
-function Letters({ letters }: { readonly letters: readonly string[] }) {
-  const rows = conversationRows(letters.map((text, seq) => ({ seq, direction: 'in', text, createdAt: seq })));
+function Letters({ letters, byAgent }: Required<Pick<Shown, 'letters' | 'byAgent'>>) {
+  const senderRole = byAgent ? 'agent' : 'user';
+  const rows = conversationRows(letters.map((text, seq) => ({ seq, direction: 'in', senderRole, text, createdAt: seq })));
   const items = rows.flatMap((row) =>
     row.kind === 'text' ? [{ id: row.id, length: row.text?.length ?? 0, content: <Bubble row={row} peer={friend} /> }] : [],
   );

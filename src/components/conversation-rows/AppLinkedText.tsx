@@ -1,4 +1,5 @@
 import { Text } from 'react-native';
+import { breakable } from '../../../lib/breakable';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { projectMentionEditor } from '../composer/mentions/mention-editor';
 import { MobileAppLink } from '../mini-apps/MobileAppLink';
@@ -8,8 +9,9 @@ const MOST_NAMES = 300;
 
 /** What the composer wrote, as it was written: apps and people by their names. */
 export function AppLinkedText({ text }: { readonly text: string }) {
-  if (!text.includes('](orvo-')) return text;
-  const { text: shown, mentions } = projectMentionEditor(text);
+  const words = breakable(text);
+  if (!words.includes('](orvo-')) return words;
+  const { text: shown, mentions } = projectMentionEditor(words);
   if (mentions.length > MOST_NAMES) return shown;
   return (
     <>

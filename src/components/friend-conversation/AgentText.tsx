@@ -1,3 +1,4 @@
+import { breakable } from '../../../lib/breakable';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
 
@@ -10,8 +11,9 @@ const MOST_PIECES = 2000;
 /** What an assistant writes to a friend of its owner: two marks are shown as what they mean, and nothing in it can be opened or loaded. */
 export function AgentText({ text }: { readonly text: string }) {
   const styles = useStyles();
-  const pieces = text.split(MARKED);
-  if (pieces.length > MOST_PIECES) return text;
+  const words = breakable(text);
+  const pieces = words.split(MARKED);
+  if (pieces.length > MOST_PIECES) return words;
   // Every second piece is a marked one.
   return pieces.map((piece, place) => {
     if (place % 2 === 0) return piece;

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Platform, Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
 import { breakable } from '../../../lib/breakable';
 import { firstUnits } from '../../../lib/cut-text';
@@ -23,11 +24,12 @@ const spokenOnAndroid = ({ role, 'aria-live': live = role === 'alert' ? 'asserti
 /** More letters than any line shows. To measure all of a text that somebody made endless would hold up the page. */
 const LINE = 1000;
 
-const inSight = ({ children, numberOfLines = 0 }: NativeTextProps) =>
-  typeof children === 'string' ? breakable(numberOfLines > 0 ? firstUnits(children, numberOfLines * LINE) : children) : children;
+const inSight = (piece: ReactNode, lines: number | undefined): ReactNode =>
+  typeof piece === 'string' ? breakable(lines ? firstUnits(piece, lines * LINE) : piece) : piece;
 
-export function Text({ variant = 'body', tone = 'plain', inBar = false, style, ...rest }: TextProps) {
+export function Text({ variant = 'body', tone = 'plain', inBar = false, style, children, ...rest }: TextProps) {
   const styles = useStyles();
+  const { numberOfLines } = rest;
   return (
     <NativeText
       {...(inBar && { maxFontSizeMultiplier: LARGEST_IN_BARS })}
@@ -35,7 +37,7 @@ export function Text({ variant = 'body', tone = 'plain', inBar = false, style, .
       {...spokenOnAndroid(rest)}
       style={[styles[variant], styles[tone], style]}
     >
-      {inSight(rest)}
+      {Array.isArray(children) ? children.map((piece: ReactNode) => inSight(piece, numberOfLines)) : inSight(children, numberOfLines)}
     </NativeText>
   );
 }
