@@ -27,8 +27,8 @@ export interface KeptByPhone {
   /** In the content cache. */
   readonly texts: Map<string, string>;
   readonly files?: FileEntries;
-  /** How far its clock is ahead of everybody else's, in milliseconds. */
-  readonly ahead?: number;
+  /** How far its clock is ahead of everybody else's, in milliseconds. The user may set it at any time. */
+  ahead?: number;
 }
 
 /** An app that has ended asks nobody any more. */
@@ -50,14 +50,14 @@ export function startPhone(
   changes: Partial<ProcessServices> = {},
   start: AppStateName = 'active',
 ) {
-  const { saved, texts, files: entries, ahead = 0 } = kept;
+  const { saved, texts, files: entries } = kept;
   const appState = createMemoryAppState(start);
   const networkInfo = createMemoryNetworkInfo();
   const { peerConnections, linkSockets } = world;
   const http = process === undefined ? world.http : until(process, world.http);
   const settings = { ...world.settings, ...world.linkSettings };
   const place = {
-    clock: { ...clock, wall: () => clock.wall() + ahead },
+    clock: { ...clock, wall: () => clock.wall() + (kept.ahead ?? 0) },
     ...present({ linkSockets }),
     http,
     settings,

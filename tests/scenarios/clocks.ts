@@ -81,6 +81,22 @@ async function lookAround(generation: Generation, ahead: number) {
   return { seconds, lists, dots };
 }
 
+/** The phone's clock is set while the app is behind others, and the cloud cannot be reached when it comes back. */
+async function findsItsComputerAtHome(generation: Generation, ahead: number) {
+  const { world, clock, computer, state, setClock, send, taken, phone } = await moveIn(generation);
+  const { appState, host } = phone();
+  for (const door of ['tunnel', 'server', 'account'] as const) world.faults.add({ door, lose: 'request' });
+  computer.direct.available = false;
+  appState.set('background');
+  await clock.advance(MINUTE);
+  setClock(ahead);
+  appState.set('active');
+  await clock.advance(10_000);
+  await send('继续');
+  deepEqual([state().transportMode, taken('继续')], ['lan-direct', 1]);
+  host.dispose();
+}
+
 export const scenario: Scenario = {
   about: 'a phone whose clock is minutes or a day off',
   async run({ say, isShort = false }) {
@@ -88,6 +104,7 @@ export const scenario: Scenario = {
       const right = await lookAround(generation, 0);
       for (const [nth, [name, ahead]] of differences.entries()) {
         deepEqual(await lookAround(generation, ahead), right);
+        await findsItsComputerAtHome(generation, ahead);
         if (isShort && nth % generations.length !== at) continue;
         await tellsWhatIsLost(generation, ahead);
         say(

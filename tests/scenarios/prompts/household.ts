@@ -68,6 +68,10 @@ export async function moveIn(generation: Generation = 'modern', ahead = 0) {
         .filter(({ message }) => message.role === 'user' && message.parts.some((part) => part.text === text)).length,
     saved: () => phone.deps.storage.loadOutbox(),
     texts: kept.texts,
+    /** The user sets the phone's clock: so far ahead. */
+    setClock(ahead: number) {
+      kept.ahead = ahead;
+    },
     first: () => first,
     /** No event reaches the phone any more. */
     async deafen() {

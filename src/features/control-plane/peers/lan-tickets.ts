@@ -108,7 +108,9 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
         if (episode !== own) return null;
         if (session?.scope === scope && session.expiresAtMs > clock.wall() + LEAST_LEFT_MS) return session;
         const issued = await issues.join(own, (left) => issueLanTicket(access, own, left), budget.signal);
-        return episode === own ? issued : null;
+        if (episode !== own) return null;
+        // The phone's clock may have been set since: the computer knows whether the last one has run out.
+        return issued ?? (session?.scope === scope ? session : null);
       } catch {
         return null;
       } finally {
