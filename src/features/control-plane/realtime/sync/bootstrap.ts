@@ -81,18 +81,18 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     return { query, reading: reading(), window, workspaces: domains.workspace.revision() };
   };
 
-  const usableBootstrapProof = (bootstrap: MobileBootstrap | null): bootstrap is MobileBootstrap => {
-    const asked = bootstrap === null ? undefined : questions.get(bootstrap);
-    if (bootstrap === null || asked === undefined || !asked.reading.isCurrent() || asked.window !== windowNow()) return false;
+  const isOfNow = (bootstrap: MobileBootstrap): boolean => {
+    const asked = questions.get(bootstrap);
+    if (asked === undefined || !asked.reading.isCurrent() || asked.window !== windowNow()) return false;
     const { readCut } = bootstrap.sync;
-    if (readCut.expiresAt <= computerNow()) return false;
     const events = domains.mobileSync.cursor()?.consumer.status();
     if (events === undefined || events.boot === null) return true;
     return readCut.boot === events.boot && readCut.seq >= Math.max(events.committedCursor, events.advertisedHead);
   };
 
   const publishBootstrapDisplay = (bootstrap: MobileBootstrap) => {
-    if (!usableBootstrapProof(bootstrap)) return false;
+    // It has just come: whatever the phone's clock says, it has not run out.
+    if (!isOfNow(bootstrap)) return false;
     if (held !== bootstrap) ask.later.catalog.primeBootstrap(bootstrap);
     held = bootstrap;
     return true;
@@ -137,7 +137,8 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
   return {
     async freshMobileBootstrap({ force = false, budget } = {}) {
       if (cacheOwner() === null) return null;
-      if (!force && (usableBootstrapProof(held) || tooOld === cacheOwner())) return held;
+      const isGood = held !== null && held.sync.readCut.expiresAt > computerNow() && isOfNow(held);
+      if (!force && (isGood || tooOld === cacheOwner())) return held;
       // One that is on its way is as good as a new one.
       if (running?.question.reading.isCurrent() === true && running.question.window === windowNow()) {
         const { answer } = running;
