@@ -107,6 +107,9 @@ export const scenario: Scenario = {
       uploads().map(({ status }) => status),
       [200, 200, 200],
     );
+    world.faults.add({ path: '/link/v1/me/telemetry', answer: { status: 200, body: '<h1>Please sign in</h1>' }, times: 1 });
+    const { ok } = await telemetry.deleteOwnLinkTelemetry();
+    equal(ok, false, 'a page of somebody on the way deletes nothing');
     const answers = [await telemetry.deleteOwnLinkTelemetry(), await telemetry.deleteOwnLinkTelemetry()];
     deepEqual(answers, [
       { ok: true, deleted: 3, idempotent: false },

@@ -1,5 +1,6 @@
 // Asks the link service to forget what this account has reported. What waits on the phone and the choice to report stay.
 import { fieldsOf, parseJson } from '../../../../lib/json';
+import { refusePage } from '../clients/model/refuse-page';
 import type { AskLinkService, LinkCredentials } from './link-service';
 
 export type TelemetryDeletion =
@@ -30,6 +31,7 @@ export async function deleteOwnTelemetry(ask: AskLinkService, credentials: LinkC
       const [code, message] = refusals[status] ?? ['HTTP_ERROR', `删除失败（HTTP ${status}）`];
       return failed(code, message, status < 500);
     }
+    refusePage(text);
     const { deleted, idempotent } = fieldsOf(parseJson(text));
     return { ok: true, deleted: Number.isFinite(deleted) ? (deleted as number) : 0, idempotent: idempotent === true };
   } catch {
