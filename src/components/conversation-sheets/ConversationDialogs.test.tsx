@@ -51,8 +51,11 @@ beforeEach(() => {
   );
 });
 
-it('keeps the request on display while others arrive, and takes one answer from a double tap', async () => {
+it('takes no press that was meant for the page, keeps the request on display while others arrive, and takes one answer from a double tap', async () => {
   await ask([permission('a')]);
+  await page.press('本次允许');
+  expect(respond).not.toHaveBeenCalled();
+  await page.after(500);
   await page.press('展开全部');
   await ask([permission('b'), permission('a')], [form('q')]);
   expect(page.all('[role=heading], h1')).toEqual(['run a']);
@@ -75,6 +78,7 @@ it('keeps the request on display while others arrive, and takes one answer from 
 it('takes back what has failed once another device has answered', async () => {
   respond.mockImplementation(async (...[, , , fail]) => (fail as (text: string) => void)('no answer'));
   await ask([permission('b'), permission('a')]);
+  await page.after(500);
   await page.press('本次允许');
   await page.after(500);
   clear.mockClear();

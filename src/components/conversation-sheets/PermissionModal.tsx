@@ -4,6 +4,7 @@ import { asWritten } from '../../../lib/as-written';
 import type { PermissionReply } from '../../features/control-plane/clients/calls/interactions';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
+import { useLasting } from '../page-work/use-lasting';
 import { Button } from '../ui/Button';
 import { CodeText } from '../ui/CodeText';
 import { Pressable } from '../ui/Pressable';
@@ -23,11 +24,15 @@ interface PermissionModalProps {
   readonly onRespond: (reply: PermissionReply) => void;
 }
 
+/** Nobody can have read it sooner: such a press was meant for what lay there before. */
+const UNREAD_MS = 400;
+
 /** A tool may not go on by itself: the user reads what it wants to do, and decides. */
 export function PermissionModal({ request: open, active, queueCount, submitting, onRespond }: PermissionModalProps) {
   const styles = useStyles();
   const request = useLast(open);
   const isRoomy = useIsRoomy();
+  const couldBeRead = useLasting(active && open !== null, UNREAD_MS, false);
   const reply = (kind: PermissionReply, look: 'primary' | 'secondary' | 'plain', spoken?: string) => (
     <Button
       key={kind}
@@ -35,7 +40,7 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
       kind={look}
       label={texts[kind]}
       {...(spoken === undefined ? {} : { spoken })}
-      disabled={submitting}
+      disabled={submitting || !couldBeRead}
       style={[look === 'secondary' && styles.lasting, look === 'secondary' && isRoomy && styles.beside, submitting && styles.off]}
       onPress={() => {
         onRespond(kind);
