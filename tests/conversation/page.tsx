@@ -3,9 +3,12 @@ import { useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { ScrollView, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { createStore } from 'zustand/vanilla';
 import { createListeners } from '../../lib/listeners';
 import { RowView } from '../../src/components/conversation-rows/RowView';
 import { ConversationList } from '../../src/components/conversation/list/ConversationList';
+import { AppCoreProvider } from '../../src/components/shell/app-core';
+import type { AppCore } from '../../src/features/control-plane/runtime/app-core';
 import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 import { createWriter } from './generate-rows';
 import { watchFrames, type SeenFrames } from './watch-frames';
@@ -18,6 +21,8 @@ const show = (next: readonly ChatRow[]) => {
   rows = next;
   changed.tell();
 };
+/** All that rows ask of it: the computer's clock. */
+const core = { store: createStore(() => ({ computerAheadMs: 0 })) } as unknown as AppCore;
 const nothing = () => undefined;
 const handlers = { onLongPressRow: nothing };
 
@@ -65,7 +70,9 @@ const conversation = {
         initialMetrics={{ frame: { x: 0, y: 0, width: 412, height: 800 }, insets: { top: 0, right: 0, bottom: 0, left: 0 } }}
       >
         <View style={{ height: 800, width: 412 }}>
-          <Conversation plain={plain} />
+          <AppCoreProvider core={core}>
+            <Conversation plain={plain} />
+          </AppCoreProvider>
         </View>
       </SafeAreaProvider>,
     );
