@@ -8,8 +8,14 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('tab', { name: '按工作区' }).waitFor();
   await page.goBack();
   await page.getByRole('button', { name: '关闭抽屉' }).waitFor({ state: 'detached' });
+  // Rows that are drawn later do not push away what stands below all of them.
+  const above = page.waitForFunction(() => {
+    const names = Array.from(document.querySelectorAll('[role=dialog] button'), (one) => one.getAttribute('aria-label'));
+    return names[names.indexOf('加载更多历史会话') - 1];
+  });
   // The second tap of a double tap falls beside the drawer.
   await page.getByRole('button', { name: '打开历史会话抽屉' }).dblclick();
+  expect(await (await above).jsonValue()).toMatch(/^图表目录写得太长了，/);
   // Nothing of the drawer lies over what it has to tell.
   here().world.faults.add({ path: '/workspace/meta', answer: { status: 502 }, times: 1 });
   await page.getByRole('button', { name: /^工作区 lantern-shop/ }).click();

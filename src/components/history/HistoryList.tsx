@@ -1,6 +1,6 @@
 import { useIsFocused } from 'expo-router';
 import { useMemo, useState } from 'react';
-import { FlatList, View } from 'react-native';
+import { FlatList } from 'react-native';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore, useCore } from '../shell/app-core';
@@ -27,6 +27,9 @@ interface HistoryListProps {
 
 /** What fills the tallest phone. */
 const FIRST_ROWS = 12;
+
+/** The way to more is a row of its own: it comes after all others, and none that is drawn later moves it away from a finger. */
+const LOAD_MORE = 'load-more' as const;
 
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
 export function HistoryList({ open, view, changeView, query, openSession }: HistoryListProps) {
@@ -73,13 +76,16 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
       changeView({ showsEarlier: !showsEarlier });
     },
   };
+  const loadMore = hasMore && !isSearchingOn && (
+    <Button kind="quiet" label={texts.loadMore} disabled={isLoading} onPress={() => void history.loadMore()} />
+  );
   return (
     <>
       <FlatList
         key={query || view.view}
-        data={rows}
-        keyExtractor={rowKey}
-        renderItem={({ item }) => <HistoryRow row={item} actions={actions} now={now} />}
+        data={rows.length > 0 && loadMore ? [...rows, LOAD_MORE] : rows}
+        keyExtractor={(item) => (item === LOAD_MORE ? item : rowKey(item))}
+        renderItem={({ item }) => (item === LOAD_MORE ? <>{loadMore}</> : <HistoryRow row={item} actions={actions} now={now} />)}
         initialNumToRender={FIRST_ROWS}
         maxToRenderPerBatch={20}
         // More of them than are in sight come once the drawer has slid in.
@@ -87,17 +93,14 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
         windowSize={7}
         keyboardShouldPersistTaps="handled"
         style={styles.list}
+        contentContainerStyle={styles.rows}
         ListEmptyComponent={
-          <Text tone="quiet" style={styles.nothing}>
-            {query === '' ? texts.none : isSearchingOn ? texts.searchingOn : hasMore ? texts.noMatchYet : texts.noMatch}
-          </Text>
-        }
-        ListFooterComponent={
-          <View style={styles.end}>
-            {hasMore && !isSearchingOn && (
-              <Button kind="quiet" label={texts.loadMore} disabled={isLoading} onPress={() => void history.loadMore()} />
-            )}
-          </View>
+          <>
+            <Text tone="quiet" style={styles.nothing}>
+              {query === '' ? texts.none : isSearchingOn ? texts.searchingOn : hasMore ? texts.noMatchYet : texts.noMatch}
+            </Text>
+            {loadMore}
+          </>
         }
       />
       {history.renaming !== null && (
@@ -120,6 +123,6 @@ function useRowTaps(open: boolean) {
 
 const useStyles = makeStyles(({ spacing }) => ({
   list: { flex: 1 },
+  rows: { paddingBottom: spacing.md },
   nothing: { textAlign: 'center', paddingHorizontal: spacing.lg, paddingVertical: 56 },
-  end: { minHeight: spacing.md },
 }));

@@ -9,6 +9,7 @@ import { appsBySlot, gridColumns, slotCount } from '../../features/market/model/
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useShowApp } from '../mini-apps/use-open-app';
+import { useLasting } from '../page-work/use-lasting';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
@@ -19,17 +20,21 @@ import { createGridDrag, type GridDrag, type Lifted, placeOfSlot } from './grid-
 import { favoritesTexts as texts, marketTexts } from './texts';
 import { useAppIcons } from './use-app-icons';
 
+/** Longer than it takes to find a road on which a computer that has just been reached names them. */
+const UNNAMED_MS = 5000;
+
 /** The account's favourite apps at home. What is saved stands there from the first drawing on. */
 export function FavoritesGrid() {
   const styles = useStyles();
   const favorites = useOrvoStore((state) => state.favorites);
   const apps = useOrvoStore((state) => state.computerApps);
-  const mayBeNamed = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const mayBeNamed = useOrvoStore((state) => state.connectionState === 'connecting' || resolveTransportCapabilities(state).appRpcCapable);
+  const staysUnnamed = useLasting(!mayBeNamed, UNNAMED_MS, false);
   if (favorites === null || apps === null) return null;
   const known = new Map(apps.flatMap((app) => (app.hasMobileUi ? [[app.id, app] as const] : [])));
   const ids = favorites.ids.filter((id) => known.has(id));
   // Right after the sign-in the computer is about to name them.
-  if (ids.length === 0 && mayBeNamed && !favorites.isKnown) return null;
+  if (ids.length === 0 && !favorites.isKnown && !staysUnnamed) return null;
   return (
     <View role="region" aria-label={texts.region} style={styles.section}>
       <View style={styles.head}>
