@@ -188,6 +188,19 @@ const sendsTheSameTwice: Story = async (stage) => {
   deepEqual(shown('再来'), ['waits']);
 };
 
+const findsItInTheBox: Story = async (stage) => {
+  const home = await enter(
+    stage,
+    'The user sends, leaves before the phone has saved it, finds the text still in the box and sends once more:',
+  );
+  const { state, finish, session, shown, taken, clock, saved } = home;
+  const drafts = [await writeDraft(home, '继续', session), await writeDraft(home, '继续', session)];
+  await finish(Promise.all(drafts.map(({ draftHandoff }) => state().sendPrompt(session, '继续', [], { draftHandoff }))));
+  await clock.advance(1000);
+  tell(stage, home, '继续');
+  deepEqual([shown('继续'), taken('继续'), await saved()], [['there'], 1, []]);
+};
+
 const changesTheComputer: Story = async (stage) => {
   const home = await enter(stage, 'The user changes the computer while the reply is on its way:');
   const { world, state, finish, session, clock, saved, arrivals, shown, taken } = home;
@@ -636,6 +649,7 @@ const stories = {
   refuses,
   keepsTheOrder,
   sendsTheSameTwice,
+  findsItInTheBox,
   changesTheComputer,
   beginsASession,
   diesBeforeTheSession,

@@ -91,7 +91,7 @@ export function createFirstDelivery(
     const { scope } = intent;
     const saved = isRetry ? await ask.outbox.find(id) : undefined;
     const entry = saved ?? creationEntry({ ...pending, scope });
-    await ask.outbox.keep(entry, draftHandoff);
+    if (!(await ask.outbox.keep(entry, draftHandoff))) throw tellUser(promptTexts.sentElsewhere);
     await submit([prompt.durable(id, scope, isCurrent)]);
     onDurable();
     if (ahead !== undefined) await intent.budget.run(() => ahead);

@@ -22,8 +22,11 @@ interface Outbox {
   find(clientRequestId: string): Promise<OutboxEntry | undefined>;
   /** For work that ends a first message or sends it: another page of the browser waits, and looks anew. */
   alone<T>(clientRequestId: string, work: () => Promise<T>): Promise<T>;
-  /** Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. */
-  keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<void>;
+  /**
+   * Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. Answers false, and saves nothing, when that
+   * draft was sent meanwhile: in another page of the browser, or before the user left this one and came back.
+   */
+  keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<boolean>;
   /** What has a bubble stands in the composer no more, where an end of the app may have left it. */
   leaveComposer(entry: OutboxEntry): Promise<void>;
   /** Gives a first message the session that was made for it. */
@@ -96,11 +99,23 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
     find,
     alone: (id, work) => platform.takeTurn(`orvo.mobile.prompt.${id}`, work),
     async keep(entry, draft) {
-      await storage.saveOutboxEntry(entry);
       const { clientRequestId, creationArgs, text, scope } = entry;
-      if (draft !== undefined) await drafts.consumeDraftHandoff(draft, clientRequestId);
-      // One that could not be given back may stand there all the same.
-      else if (creationArgs !== undefined && scope !== undefined) await takeFromHome(text, scope);
+      if (draft === undefined) {
+        await storage.saveOutboxEntry(entry);
+        // One that could not be given back may stand there all the same.
+        if (creationArgs !== undefined && scope !== undefined) await takeFromHome(text, scope);
+        return true;
+      }
+      const { ownerKey, key, revision } = draft;
+      return platform.takeTurn(`orvo.mobile.send.${ownerKey}.${key}`, async () => {
+        const stored = await drafts.loadComposerDraft(ownerKey, key);
+        // The next one begins anew.
+        const isSent = stored === null || stored.revision < revision;
+        if (isSent && (await find(clientRequestId)) === undefined) return false;
+        await storage.saveOutboxEntry(entry);
+        await drafts.consumeDraftHandoff(draft, clientRequestId);
+        return true;
+      });
     },
     async leaveComposer({ composer, clientRequestId }) {
       if (composer === undefined) return;

@@ -106,9 +106,13 @@ export function createSend(
         return;
       }
       if (options !== undefined) await bubbles.publishQueuedConversation(prompt, isCurrent, options.draftHandoff);
-      await ask.outbox.keep(prompt, options?.draftHandoff);
-      progress.isInComposer = false;
+      const isNew = await ask.outbox.keep(prompt, options?.draftHandoff);
       options?.onDurable?.();
+      if (!isNew) {
+        await bubbles.giveUp(sessionId, (session) => dropOptimisticUser(session, id), isCurrent);
+        return;
+      }
+      progress.isInComposer = false;
       const sending = (own: IntentCapture) =>
         deliver(prompt, own, () => {
           progress.hasLeft = true;
