@@ -7,6 +7,8 @@ import {
   type FavoritesState,
 } from '../../../shared/favorites/fold';
 import { connectedSeed, openCore } from '../../../tests/core';
+import type { Surroundings } from '../../../tests/memory-runtime';
+import { createStorageProcess } from '../../platform/storage-faults';
 import type { Computer, ComputerCalls } from '../control-plane/clients/computer';
 import { DirectOnlyUnavailableError } from '../control-plane/clients/model/request-errors';
 import { createFavorites } from './favorites';
@@ -15,8 +17,8 @@ import { appsBySlot, favSlotFromPosition, slotCount } from './model/grid-slots';
 const account = connectedSeed.accountUser.id;
 
 /** A computer that folds like a real one, beside a phone with what was saved before. */
-function openFavorites(saved: Readonly<Record<string, unknown>> = {}) {
-  const world = openCore({ seed: connectedSeed });
+function openFavorites(saved: Readonly<Record<string, unknown>> = {}, surroundings: Surroundings = {}) {
+  const world = openCore({ seed: connectedSeed, surroundings });
   const engine = {
     state: emptyFavorites() as FavoritesState,
     batches: [] as number[],
@@ -109,9 +111,26 @@ it('keeps the places of apps while the phone cannot read what it has saved', asy
   const favorites = await start();
   await favorites.moveFavorite('tea', 5);
   storage.loadFavoriteView = () => Promise.resolve({ ids: [], layout: {} });
-  storage.loadFavoriteSyncCache = () => Promise.resolve(null);
+  storage.loadFavoriteSyncCache = () => Promise.reject(new Error('cannot read'));
   await favorites.setMobileFavorite('coffee', true);
   expect(shown()?.layout).toEqual({ tea: 5, milk: 1, coffee: 0 });
+});
+
+it('loses nothing that no computer has heard of while the phone cannot read what it has saved', async () => {
+  let isBroken = false;
+  const process = createStorageProcess(({ kind }) => (isBroken && kind === 'read' ? 'fail' : undefined));
+  const { start, engine, storage } = openFavorites({}, { process });
+  engine.failure = new Error('down');
+  await (await start()).setMobileFavorite('tea', true);
+  isBroken = true;
+  // The user signs out, and comes back.
+  await storage.forgetCopies(scope).catch(() => undefined);
+  const favorites = await start();
+  await expect(favorites.setMobileFavorite('coffee', true)).rejects.toThrow('storage_failed');
+  isBroken = false;
+  engine.failure = undefined;
+  await favorites.refreshMobileFavorites();
+  expect(favoriteIds(engine.state)).toEqual(['tea']);
 });
 
 it('gives nobody what was asked or marked for the account before', async () => {

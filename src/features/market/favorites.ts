@@ -59,9 +59,13 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     return accountUser === null ? '' : `${runtimeConfig.environment}.${accountUser.id}`;
   };
 
-  /** `known`: what stands for what nobody has saved yet, or cannot be read now. */
+  /** `known`: what stands for what nobody has saved yet, or cannot be read now. Without it nothing else may take its place. */
   const load = async (scope: string, known?: Held): Promise<Held> => {
-    const [saved, before] = await Promise.all([storage.loadFavoriteSyncCache(scope), storage.loadFavoriteView(scope)]);
+    const cannotRead = (error: unknown) => {
+      if (known === undefined) throw error;
+      return null;
+    };
+    const [saved, before] = await Promise.all([storage.loadFavoriteSyncCache(scope).catch(cannotRead), storage.loadFavoriteView(scope)]);
     const clientId = `mobile-${clock.wall()}-${platform.random().toString(36).slice(2)}`;
     const found = parseFavoritesCache(saved) ?? known?.cache ?? freshFavorites(clientId);
     const cache = found.imported ? found : withImport(found, before.ids);

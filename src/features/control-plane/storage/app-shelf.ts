@@ -64,6 +64,9 @@ export function createAppShelf({ store, clock }: AppShelfDeps) {
     return isRecord(cache) && cache['owner'] === owner && Array.isArray(cache['rows']) ? cache : null;
   };
 
+  /** Fails when it cannot be read: what the user has marked may be nowhere else. */
+  const loadFavoriteSyncCache = async (scope: string): Promise<unknown> => parseJson(await store.read(keys.sync + scope)) ?? null;
+
   return {
     loadRecentApps: async () => decodeRecentApps(await readStored(store, keys.recent)),
     recordRecentApp: (id: string) =>
@@ -86,7 +89,7 @@ export function createAppShelf({ store, clock }: AppShelfDeps) {
       await save(`${keys.layout}.${scope}`, layout);
       await save(`${keys.favorites}.${scope}`, ids);
     },
-    loadFavoriteSyncCache: async (scope: string): Promise<unknown> => (await readStored(store, keys.sync + scope)) ?? null,
+    loadFavoriteSyncCache,
     saveFavoriteSyncCache: (scope: string, cache: unknown) => save(keys.sync + scope, cache),
 
     async loadAppsPageCache(owner: string): Promise<AppsPageCache | null> {
@@ -109,9 +112,12 @@ export function createAppShelf({ store, clock }: AppShelfDeps) {
 
     /** All of it is on the computers, but for favourites of this account that none has heard of. */
     async forgetApps(scope: string): Promise<void> {
-      const { pending } = fieldsOf(await readStored(store, keys.sync + scope));
+      const isSynced = await loadFavoriteSyncCache(scope).then(
+        (cache) => listOf(fieldsOf(cache)['pending']).length === 0,
+        () => false,
+      );
       const favorites = [keys.favorites, keys.layout].flatMap((key) => [key, `${key}.${scope}`]);
-      const synced = listOf(pending).length > 0 ? [] : [keys.sync + scope];
+      const synced = isSynced ? [keys.sync + scope] : [];
       await Promise.all([keys.recent, keys.appsPage, keys.rail, ...favorites, ...synced].map((key) => store.delete(key)));
     },
 
