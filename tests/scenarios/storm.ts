@@ -3,8 +3,8 @@ import type { Scenario } from './scenario';
 import { playStorm } from './storm/play';
 
 export const scenario: Scenario = {
-  about: 'a day on which everything is used and everything fails, drawn from the number that is named',
-  async run({ say, words: [seed = 1] }) {
-    deepEqual(await playStorm(Number(seed), say), []);
+  about: 'a day on which everything fails, drawn from the number that is named; with "prompts" or the like behind it, nothing else is used',
+  async run({ say, words: [seed = 1, ...only] }) {
+    deepEqual(await playStorm(Number(seed), say, only), []);
   },
 };

@@ -1,17 +1,33 @@
 // A day on which everything is used and everything fails, drawn from one number; then all trouble ends, and each promise is checked.
 import type { RuntimeData } from '../../../src/features/control-plane/core/state';
 import { newPhone, startPhone } from '../../whole-phone';
-import { drawDay, people, type Day, type Person } from './day';
+import { drawDay, openSession, people, type Day, type Person, type Use } from './day';
 import { firstMessages } from './first-messages';
-import { appData, favourites, files } from './keeping';
+import { appData, favourites, uploads } from './keeping';
+import { prompts } from './prompts';
 import { sharing } from './sharing';
 import { createWeakStorage, onTheWay } from './troubles';
 import { writing } from './writing';
 
 const STEPS = 50;
 
-/** Answers every promise that was broken. */
-export async function playStorm(seed: number, say: (line: string) => void = () => undefined): Promise<readonly string[]> {
+const allUses: Readonly<Record<string, (day: Day) => Use>> = {
+  prompts,
+  writing,
+  sharing,
+  'first messages': firstMessages,
+  favourites,
+  'app data': appData,
+  uploads,
+};
+const names = Object.keys(allUses);
+
+/** Answers every promise that was broken. `only`: what the user does on that day. Default: everything, or one thing all day long. */
+export async function playStorm(
+  seed: number,
+  say: (line: string) => void = () => undefined,
+  only: readonly string[] = [],
+): Promise<readonly string[]> {
   const drawn = drawDay(seed, 2);
   const { clock, world, pick, upTo } = drawn;
   const storage = createWeakStorage({ pick, upTo, clock });
@@ -58,7 +74,9 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
     if (state().selectedDeviceId === null) await phone.finish(state().connectToDevice(computer));
   };
 
-  const uses = [writing, sharing, firstMessages, favourites, appData, files].map((use) => use(day));
+  const today = only.length > 0 ? only : pick([names, [pick(names)]]);
+  say(today.join(', '));
+  const uses = today.flatMap((name) => allUses[name]?.(day) ?? []);
   const acts: readonly (readonly [string, () => unknown])[] = [
     // As often as all that goes wrong.
     ...[...uses, ...uses].flatMap((use) => Object.entries(use.acts)),
@@ -69,10 +87,8 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
     [
       'the user opens a session',
       () => {
-        if (state().conversations.length === 0) return;
-        const { id } = pick(state().conversations);
-        void day.begin('opens', state().setActiveSession(id));
-        void day.begin('reads', state().refreshConversation(id));
+        // Mostly one of the last.
+        if (state().conversations.length > 0) openSession(day, pick(state().conversations.slice(0, pick([2, 2, 100]))).id);
       },
     ],
   ];
@@ -88,6 +104,7 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
 
   world.faults.clear();
   storage.heal();
+  phone.networkInfo.set({ type: 'wifi', connected: true });
   await clock.advance(120_000);
   for (const name of open) broken.add(`${name}: never ends`);
   // As a user does who finds the app signed out, without saved data or with a notice.

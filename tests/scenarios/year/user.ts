@@ -4,7 +4,8 @@ import { DAY } from '../../../lib/clock';
 import { newPhone, startPhone, type WholePhone } from '../../whole-phone';
 import { drawDay, people, type Day } from '../storm/day';
 import { firstMessages } from '../storm/first-messages';
-import { favourites, files } from '../storm/keeping';
+import { favourites } from '../storm/keeping';
+import { prompts } from '../storm/prompts';
 import { writing } from '../storm/writing';
 
 /** In a year of 360 days. */
@@ -51,7 +52,7 @@ export async function meetUser(part: number, most: number) {
   const uses = {
     first: firstMessages(day),
     favourites: favourites(day),
-    files: files(day),
+    prompts: prompts(day),
     letters: writing({ ...day, words: () => '今天怎么样？' }),
   };
 
@@ -102,7 +103,7 @@ export async function meetUser(part: number, most: number) {
       }
     }
     for (let count = due('files'); count > 0; count--) {
-      void uses.files.acts['sends a file']?.();
+      void uses.prompts.acts['sends a file']?.();
       await clock.advance(30_000);
     }
     for (let count = due('letters'); count > 0; count--) void uses.letters.acts['writes to a friend']?.();
