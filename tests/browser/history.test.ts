@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, hold, openAtHome } from './app';
+import { here, hold, openAtHome, untilKept } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
   const page = await openAtHome();
@@ -71,6 +71,16 @@ it('opens, continues and deletes a session that the list does not reach, whateve
   await page.getByRole('button', { name: '发送' }).click();
   await page.getByText('「再短一点」完成了').waitFor();
   expect(page.url()).toContain('history=1');
+
+  // Of what the phone has kept whole it does not show the beginnings first.
+  await untilKept(page, '「再短一点」完成了');
+  await page.goto(new URL('/', page.url()).href);
+  await openDrawer();
+  const first = page.waitForFunction(() =>
+    Array.from(document.querySelectorAll('main'), ({ textContent }) => textContent).find((text) => text.includes('英文版放在')),
+  );
+  await inHistory.click();
+  expect(await (await first).jsonValue()).toContain('本轮耗时');
 
   await openDrawer();
   await page.getByRole('button', { name: '同步最近 20 个工作会话' }).click();

@@ -141,8 +141,13 @@ interface NothingProps {
 }
 
 function Nothing({ market: { rows, direct, error, loading }, query, retry }: NothingProps) {
-  if (!direct) return <ScreenState kind="empty" icon="wifi-off" title={texts.notDirect} details={texts.notDirectDetails} />;
-  if (rows === null && (loading || error === null)) return <ScreenState kind="loading" />;
+  /** What the road carries is known once events arrive on it. */
+  const isOnItsWay = useOrvoStore(
+    ({ connectionState, realtimeHealth }) =>
+      connectionState === 'connecting' || (connectionState === 'connected' && realtimeHealth !== 'live'),
+  );
+  if (!direct && !isOnItsWay) return <ScreenState kind="empty" icon="wifi-off" title={texts.notDirect} details={texts.notDirectDetails} />;
+  if (rows === null && (isOnItsWay || loading || error === null)) return <ScreenState kind="loading" />;
   if (rows === null)
     return <ScreenState kind="error" title={failureText(error, texts.failed)} action={{ label: texts.retry, onPress: retry }} />;
   if (query !== '') return <ScreenState kind="empty" icon="bag" title={texts.noMatch} details={texts.noMatchDetails} />;

@@ -26,9 +26,10 @@ function useNamedPicture(href: string) {
   // Nobody has answered: the question is open again as soon as the phone has lost touch.
   if (!isLive && answer?.hasFailed === true) setAnswer(undefined);
   const here = resolveRegisteredImage(imageScope, href, workspace);
-  /** The beginning of a message, kept from before, belongs to none that could be looked up. */
+  /** The beginning of a message, kept from before, belongs to none that could be looked up; where the computer is there, the whole follows. */
   const hasPlace = sessionId !== '' && messageId !== '';
   const isOpen = hasPlace && here === undefined && answer?.to !== question;
+  const isAwaited = isOpen || (!hasPlace && isLive);
 
   useEffect(() => {
     if (!isOpen || !isLive) return undefined;
@@ -47,7 +48,7 @@ function useNamedPicture(href: string) {
     };
   }, [find, href, imageGeneration, isLive, isOpen, messageId, partId, question, sessionId, workspace]);
 
-  return { image: here ?? (isOpen ? undefined : (answer?.image ?? null)), again };
+  return { image: here ?? (isAwaited ? undefined : (answer?.image ?? null)), again };
 }
 
 /** A picture that a text of the assistant names by its path on the computer. */

@@ -6,9 +6,9 @@ import { createFocusedSessionLease } from './focused-session-lease';
 /**
  * Opens a session for as long as the calling page is in front: its saved copy and what was not sent first, then the computer's
  * word, and that again whenever the line of events has begun anew. Quietly, what is saved is enough, unless it is out of date. Answers
- * whether the session had its chance to show, and whether it is live. Another session is another component.
+ * whether the saved copy had its chance to show, whether the session had, and whether it is live. Another session is another component.
  */
-export function useOpenSession(id: string, quiet: boolean): { readonly settled: boolean; readonly live: boolean } {
+export function useOpenSession(id: string, quiet: boolean) {
   const { store } = useCore();
   const navigation = useNavigation();
   const focused = useIsFocused();
@@ -57,5 +57,5 @@ export function useOpenSession(id: string, quiet: boolean): { readonly settled: 
       isCurrent = false;
     };
   }, [id, focused, reads, line, readOn, refresh]);
-  return { settled: teller === 'computer' || (teller === 'copy' && !reads), live };
+  return { copied: teller !== null, settled: teller === 'computer' || (teller === 'copy' && !reads), live };
 }

@@ -12,7 +12,7 @@ const WAITING_SHOWS_AFTER_MS = 200;
 
 /** What there is to show of a session, and why there is nothing. */
 export function useSessionContent(id: string, quiet: boolean) {
-  const { settled, live } = useOpenSession(id, quiet);
+  const { copied, settled, live } = useOpenSession(id, quiet);
   const connected = useOrvoStore((state) => state.connectionState === 'connected');
   const conversation = useOrvoStore(({ conversations }) => conversations.find((row) => row.id === id));
   const isDeleted = useOrvoStore(({ goneSessionIds }) => goneSessionIds.has(id));
@@ -29,7 +29,9 @@ export function useSessionContent(id: string, quiet: boolean) {
   /** Without the computer the phone may have nothing of a session. */
   const isUnknownHere = !connected && !isGone && live && conversation === undefined && isNothing;
   const isLost = usePreparationNotice(isUnknownHere, { scopeKey: id });
-  const rows = known.length > 0 || kept === undefined || isGone ? known : previewRows(kept);
+  // A whole copy would take their place a moment later.
+  const showsBeginnings = copied && known.length === 0 && !isGone;
+  const rows = showsBeginnings && kept !== undefined ? previewRows(kept) : known;
   const isAwaited = rows.length === 0 && !isGone && !isUnknownHere && !(settled && connected);
 
   const isUnknown = conversation === undefined && !settled;
