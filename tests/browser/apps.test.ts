@@ -4,9 +4,7 @@ import { askSandbox, button, here, hold, openAtHome, openHistory, untilKept } fr
 
 async function home(): Promise<Page> {
   const page = await openAtHome();
-  // Nobody says that there are none before the computer has named them.
-  const first = await page.waitForFunction(() => document.querySelector('[aria-label="收藏应用区"]')?.textContent);
-  expect(await first.jsonValue()).toContain('泡茶计时');
+  await button(page, '打开应用 泡茶计时').waitFor();
   return page;
 }
 
