@@ -20,6 +20,8 @@ interface TalkListProps {
   readonly ref?: Ref<TalkListRef>;
   /** Oldest first. */
   readonly items: readonly TalkItem[];
+  /** Keeps room above the oldest. */
+  readonly above?: ReactNode;
   readonly endSpace: number;
 }
 
@@ -38,7 +40,7 @@ function screenBefore(items: readonly TalkItem[], end: number): number {
 }
 
 /** The newest at the bottom and at once; older ones join in front when somebody comes near them. */
-export function TalkList({ ref, items, endSpace }: TalkListProps) {
+export function TalkList({ ref, items, above, endSpace }: TalkListProps) {
   const [end] = useState(() => createNewestEnd(atRest));
   const scroll = useRef<HeldScrollRef>(null);
   const [firstId, setFirstId] = useState(() => items[screenBefore(items, items.length)]?.id);
@@ -61,6 +63,7 @@ export function TalkList({ ref, items, endSpace }: TalkListProps) {
     <HeldScroll
       ref={scroll}
       end={end}
+      above={above}
       endSpace={endSpace}
       onMove={(place, byReader) => {
         end.moved(place, byReader);

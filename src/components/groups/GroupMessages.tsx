@@ -16,7 +16,8 @@ export function GroupMessages({ ref, messages, me }: GroupMessagesProps) {
     length: message.text.length,
     content: <GroupBubble message={message} isOwn={isOwnMessage(message, me)} />,
   }));
-  return <TalkList ref={ref} items={items} endSpace={END_SPACE} />;
+  // What has failed lies over the upper end, and covers no message there.
+  return <TalkList ref={ref} items={items} above={null} endSpace={END_SPACE} />;
 }
 
 const END_SPACE = 12;

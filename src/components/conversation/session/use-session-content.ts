@@ -9,6 +9,7 @@ import { useOpenSession } from './use-open-session';
 import { useSessionRows } from './use-session-rows';
 
 const WAITING_SHOWS_AFTER_MS = 200;
+const NONE: ReturnType<typeof previewRows> = [];
 
 /** What there is to show of a session, and why there is nothing. */
 export function useSessionContent(id: string, quiet: boolean) {
@@ -29,10 +30,11 @@ export function useSessionContent(id: string, quiet: boolean) {
   /** Without the computer the phone may have nothing of a session. */
   const isUnknownHere = !connected && !isGone && live && conversation === undefined && isNothing;
   const isLost = usePreparationNotice(isUnknownHere, { scopeKey: id });
-  // A whole copy would take their place a moment later.
-  const showsBeginnings = copied && known.length === 0 && !isGone;
-  const rows = showsBeginnings && kept !== undefined ? previewRows(kept) : known;
-  const isAwaited = rows.length === 0 && !isGone && !isUnknownHere && !(settled && connected);
+  const beginnings = known.length > 0 || kept === undefined || isGone ? NONE : previewRows(kept);
+  // A whole copy, or a quick computer, would take their place a moment later.
+  const showsBeginnings = usePreparationNotice(copied && beginnings.length > 0, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id });
+  const rows = showsBeginnings ? beginnings : known;
+  const isAwaited = known.length === 0 && beginnings.length === 0 && !isGone && !isUnknownHere && !(settled && connected);
 
   const isUnknown = conversation === undefined && !settled;
   const untitled = isUnknown ? '' : quiet ? deviceCopy().workHistory.unnamed : texts.newSession;
