@@ -35,7 +35,7 @@ export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'check
   const { clock, deps, domains, eventScope, log, read, resources, submit } = core;
   const { mobileSync, sessions, catalog } = domains;
   const effects = createEventEffects(core, ask);
-  const hearTime = createComputerClock(core);
+  let hearTime = createComputerClock(core);
 
   let lastEvent = { at: -Infinity, isText: false };
 
@@ -85,6 +85,8 @@ export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'check
       const release = end();
       sessions.resetMetadataFloors();
       if (run !== null && run !== saved?.boot) loseThread();
+      // It may be another computer's.
+      hearTime = createComputerClock(core);
       const cursor = new RealtimeCursor({ scope: eventScope(), clock, sinks: effects.of, observe, onResync });
       mobileSync.holdCursor(cursor);
       release();
