@@ -16,11 +16,12 @@ const differences = [
 
 /**
  * Two prompts wait at the computer when the app is closed. One has its turn, the other goes with the computer's program, and after each
- * much is said in the session.
+ * much is said in the session, which comes slowly.
  */
 async function tellsWhatIsLost(generation: Generation, ahead: number) {
   const home = await moveIn(generation, ahead);
   const { world, clock, session, computer, state, finish, saved, shown, taken } = home;
+  world.faults.add({ path: 'cursor=', delayMs: 1000 });
   const ask = async (text: string) => {
     world.pace.speed = 0.2;
     await computer.otherDevice.send(session, '一起查一下');
@@ -36,7 +37,7 @@ async function tellsWhatIsLost(generation: Generation, ahead: number) {
       await clock.advance(1000);
     }
     await home.restart();
-    await clock.advance(5000);
+    await clock.advance(MINUTE);
     await finish(state().reinjectOutbox(session));
     await home.open();
   };
@@ -47,6 +48,10 @@ async function tellsWhatIsLost(generation: Generation, ahead: number) {
   computer.engine.restart();
   await comeBackLater();
   deepEqual([taken('别忘了写测试'), shown('别忘了写测试'), (await saved()).length], [0, ['failed'], 1]);
+  // What is known to be lost is not looked for again.
+  world.log.clear();
+  await home.restart();
+  deepEqual(world.log.find({ path: 'cursor=' }), []);
 }
 
 /** What a user reads of a turn while it runs, in the list, and when somebody goes on in a session that was read before. */

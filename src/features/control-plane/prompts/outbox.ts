@@ -33,6 +33,8 @@ interface Outbox {
   bind(clientRequestId: string, sessionId: string, scope: OutboxScope, signal: AbortSignal): Promise<OutboxEntry>;
   /** Remembers what the computer has said of a prompt. */
   acknowledge(clientRequestId: string, acceptance: PromptAcceptance, signal: AbortSignal): Promise<void>;
+  /** The computer has lost what it had taken. */
+  disown(clientRequestId: string): Promise<void>;
   /** What the session shows of the prompt, as far as the phone knows it. */
   traceOf(sessionId: string, clientRequestId: string): PromptTrace;
   /** Whether the computer has it by now, in the conversation or in its queue. */
@@ -140,6 +142,7 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
         if (messageOf(error) !== 'outbox_intent_missing') throw error;
       }
     },
+    disown: storage.disownOutboxEntry,
     traceOf,
     hasArrived: (sessionId, id) => ['settled', 'waits'].includes(traceOf(sessionId, id)),
     settleFirst,

@@ -2,6 +2,7 @@
 import { DAY } from '../../../../lib/clock';
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob, type Job } from '../../../../lib/job';
+import { lastingRead } from '../../../../lib/lasting-read';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { isRefusal } from '../../../../lib/write-or-find';
@@ -68,17 +69,15 @@ export function createQueryDelivery(
     traceIn(session, canonicalUserMessageId(sessionId, id), id);
 
   /** What the computer had taken may lie behind what was read. It is looked for by its name: times do not tell on which side it lies. */
-  const readBack = async ({ intent, prompt, take }: Query, known: SessionProjection | undefined) => {
+  const readBack = async ({ intent, prompt, isCurrent, take }: Query, known: SessionProjection | undefined) => {
     let session = known;
     while (session !== undefined && traceOf(session, prompt) === 'absent') {
       const { historyCursor: cursor, timeline } = session;
       if (cursor === null || oldestTime(timeline) < prompt.ts - CLOCKS_DIFFER_MS) break;
+      // Each page has its own time: on a slow line the search would never end.
       const load = () =>
-        ask.computer.read(
-          (_, at) => at(intent.scope.directory).loadMessages(prompt.sessionId, { limit: PAGE_SIZE, cursor }),
-          intent.budget,
-        );
-      const page = asMessagesPage(take(await load()));
+        ask.computer.read((_, at) => at(intent.scope.directory).loadMessages(prompt.sessionId, { limit: PAGE_SIZE, cursor }));
+      const page = asMessagesPage(take(await lastingRead(load, () => !isCurrent())));
       if (page === null) break;
       session = applyHistoryPrepend(session, page, computerNow());
     }
@@ -123,6 +122,8 @@ export function createQueryDelivery(
       };
       await bubbles.applyOptimistic(sessionId, changes[state], isCurrent);
     }
+    // Nobody has to look for it again.
+    if (state === 'open' && !isGone) take(await ask.outbox.disown(id));
     if (state === 'settled') take(await ask.outbox.release(id));
     else await submit([domains.ui.takeBack('prompt', isCurrent)]);
     if (state === 'waits') await ask.outbox.settleFirst(id, sessionId);
@@ -162,21 +163,22 @@ export function createQueryDelivery(
   return {
     /**
      * Sees to what has waited at the computer, also where nobody looks: it is in its session by now, or went with the computer's program.
-     * Once for each run of that.
+     * One answer is enough for each run of that.
      */
     async followWaiting(): Promise<void> {
       const run = domains.mobileSync.cursor()?.boot;
-      const isNew = (name: string) => !followed.has(name) && followed.add(name);
-      const hasWaited = ({ clientRequestId: id, ack }: OutboxEntry) =>
-        ack !== undefined && ack.status !== 'acceptance_unknown' && isNew(`${run} ${id}`);
+      const hasWaited = ({ ack }: OutboxEntry) => ack !== undefined && ack.status !== 'acceptance_unknown';
       for (const prompt of (await ask.outbox.entries().catch(() => [])).filter(hasWaited)) {
+        const name = `${run} ${prompt.clientRequestId}`;
+        if (followed.has(name)) continue;
+        followed.add(name);
         const look = async (intent: IntentCapture) => {
           const asked = { ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt };
           const found = await lookFor(asked);
           if (found.state !== 'waits') await settle(asked, found);
         };
-        // Somebody else's waits for its owner.
-        await act(prompt.directory ?? '', look, { owner: prompt.scope }).catch(() => undefined);
+        // Somebody else's waits for its owner, and whoever got no answer asks again.
+        await act(prompt.directory ?? '', look, { owner: prompt.scope }).catch(() => followed.delete(name));
       }
     },
 

@@ -5,7 +5,7 @@ import { abortError } from '../../../../lib/coded-error';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { OutboxScope } from '../core/owner-keys';
-import { acknowledge, addEntry, bindSession, requireEntry, dropEntry } from '../prompts/model/outbox-changes';
+import { acknowledge, addEntry, bindSession, disown, requireEntry, dropEntry } from '../prompts/model/outbox-changes';
 import type { Outbox } from '../prompts/model/outbox-changes';
 import { decodeOutbox } from '../prompts/model/outbox-entry';
 import type { OutboxEntry } from '../prompts/model/outbox-entry';
@@ -51,6 +51,10 @@ export function createOutboxStore(store: Pick<RawKeys, 'read' | 'write'>, takeTu
     /** `answeredBy`: the run of the computer's program that says so. */
     async recordOutboxAcknowledgement(clientRequestId: string, ack: unknown, signal?: AbortSignal, answeredBy?: string): Promise<void> {
       await change((outbox) => acknowledge(outbox, clientRequestId, ack, answeredBy), signal);
+    },
+
+    async disownOutboxEntry(clientRequestId: string): Promise<void> {
+      await change((outbox) => disown(outbox, clientRequestId));
     },
 
     async removeOutboxEntry(clientRequestId: string): Promise<void> {

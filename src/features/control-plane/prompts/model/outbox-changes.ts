@@ -77,6 +77,14 @@ export function acknowledge(outbox: Outbox, clientRequestId: string, ack: unknow
   return replace(outbox, { ...entry, ack: mergeAcceptance(entry.ack, ack), ...present({ answeredBy }) });
 }
 
+/** What the computer had taken is lost with its program: nobody has the prompt now. */
+export function disown(outbox: Outbox, clientRequestId: string): Outbox {
+  const stored = outbox.find((one) => one.clientRequestId === clientRequestId);
+  if (stored?.ack === undefined) return outbox;
+  const { ack: _, answeredBy: _by, ...entry } = stored;
+  return replace(outbox, entry);
+}
+
 /** What is known never becomes unknown again; "completed" and a confirmed execution are final. */
 function mergeAcceptance(known: PromptAcceptance | undefined, news: PromptAcceptance): PromptAcceptance {
   if (known === undefined) return news;
