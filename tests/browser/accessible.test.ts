@@ -72,15 +72,43 @@ const jumps = (page: Page) =>
     LEAST_JUMP,
   );
 
-/** Everything that can be pressed has a name and room for a thumb, and nothing moves by itself. */
+/** Notes whatever the page says is not there, as far as it is in sight. */
+const noteDenials = (page: Page) =>
+  page.addInitScript(() => {
+    const denials = new Set<string>();
+    Object.assign(globalThis, { denials });
+    const look = () => {
+      for (const words of document.querySelectorAll('[dir]'))
+        if (words.textContent.startsWith('暂无') && words.getBoundingClientRect().top < innerHeight) denials.add(words.textContent);
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+
+/** What was said to be missing until it had been read. */
+const takenBack = (page: Page) =>
+  page.evaluate(() =>
+    [...(globalThis as unknown as { readonly denials: ReadonlySet<string> }).denials].filter(
+      (text) => !document.body.textContent.includes(text),
+    ),
+  );
+
+/** Everything that can be pressed has a name and room for a thumb, nothing moves by itself, and nothing is denied before it is known. */
 async function expectCalm(page: Page, place: string) {
-  const found = { nameless: await nameless(page), tooSmall: await tooSmall(page), jumps: await jumps(page) };
-  expect({ place, ...found }).toEqual({ place, nameless: [], tooSmall: [], jumps: [] });
+  const found = {
+    nameless: await nameless(page),
+    tooSmall: await tooSmall(page),
+    jumps: await jumps(page),
+    takenBack: await takenBack(page),
+  };
+  expect({ place, ...found }).toEqual({ place, nameless: [], tooSmall: [], jumps: [], takenBack: [] });
 }
 
 it('names all that can be pressed, leaves it where it stands, and lets nobody behind what lies in front', async () => {
   const page = await open();
   await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await noteDenials(page);
+  await page.reload();
   await button(page, '登录').waitFor();
   await expectCalm(page, 'the sign-in');
   await signIn(page, '13800138001');

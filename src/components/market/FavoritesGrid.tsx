@@ -3,6 +3,7 @@ import { useDeferredValue, useLayoutEffect, useState } from 'react';
 import { Animated, useWindowDimensions, View } from 'react-native';
 import { entryOf } from '../../../lib/records';
 import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { isOpening } from '../../features/control-plane/connection/model/how-connected';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import type { FavoriteApps } from '../../features/control-plane/core/state';
 import { appsBySlot, gridColumns, slotCount } from '../../features/market/model/grid-slots';
@@ -28,7 +29,7 @@ export function FavoritesGrid() {
   const styles = useStyles();
   const favorites = useOrvoStore((state) => state.favorites);
   const apps = useOrvoStore((state) => state.computerApps);
-  const mayBeNamed = useOrvoStore((state) => state.connectionState === 'connecting' || resolveTransportCapabilities(state).appRpcCapable);
+  const mayBeNamed = useOrvoStore((state) => isOpening(state) || resolveTransportCapabilities(state).appRpcCapable);
   const staysUnnamed = useLasting(!mayBeNamed, UNNAMED_MS, false);
   if (favorites === null || apps === null) return null;
   const known = new Map(apps.flatMap((app) => (app.hasMobileUi ? [[app.id, app] as const] : [])));

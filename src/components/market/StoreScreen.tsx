@@ -3,6 +3,7 @@ import { FlatList, RefreshControl, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isAbort } from '../../../lib/coded-error';
 import type { MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { isOpening } from '../../features/control-plane/connection/model/how-connected';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { flattenDiscover } from '../../features/market/model/store-card';
@@ -141,11 +142,7 @@ interface NothingProps {
 }
 
 function Nothing({ market: { rows, direct, error, loading }, query, retry }: NothingProps) {
-  /** What the road carries is known once events arrive on it. */
-  const isOnItsWay = useOrvoStore(
-    ({ connectionState, realtimeHealth }) =>
-      connectionState === 'connecting' || (connectionState === 'connected' && realtimeHealth !== 'live'),
-  );
+  const isOnItsWay = useOrvoStore(isOpening);
   if (!direct && !isOnItsWay) return <ScreenState kind="empty" icon="wifi-off" title={texts.notDirect} details={texts.notDirectDetails} />;
   if (rows === null && (isOnItsWay || loading || error === null)) return <ScreenState kind="loading" />;
   if (rows === null)

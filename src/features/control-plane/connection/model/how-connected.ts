@@ -3,6 +3,10 @@ import type { RuntimeData } from '../../core/state';
 
 type Path = Pick<RuntimeData, 'connectionState' | 'realtimeHealth' | 'realtimeSyncStatus'>;
 
+/** On its way there: what a road carries is known once events arrive on it. */
+export const isOpening = ({ connectionState, realtimeHealth }: Pick<Path, 'connectionState' | 'realtimeHealth'>): boolean =>
+  connectionState === 'connecting' || (connectionState === 'connected' && realtimeHealth !== 'live');
+
 /** A call to the computer goes out now, instead of waiting for a road. */
 export const isInReach = ({ accessToken, connectionState }: Pick<RuntimeData, 'accessToken' | 'connectionState'>): boolean =>
   accessToken !== null && connectionState === 'connected';
