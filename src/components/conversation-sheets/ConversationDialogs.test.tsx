@@ -75,6 +75,17 @@ it('takes no press that was meant for the page, keeps the request on display whi
   ]);
 });
 
+it('takes no press for a request that has just taken the place of another, which somebody else has answered', async () => {
+  await ask([permission('a'), permission('b')]);
+  await page.after(500);
+  await ask([permission('b')]);
+  await page.press('本次允许');
+  expect(respond).not.toHaveBeenCalled();
+  await page.after(500);
+  await page.press('本次允许');
+  expect(respond.mock.calls.map(([, id]) => id)).toEqual(['b']);
+});
+
 it('takes back what has failed once another device has answered', async () => {
   respond.mockImplementation(async (...[, , , fail]) => (fail as (text: string) => void)('no answer'));
   await ask([permission('b'), permission('a')]);

@@ -32,7 +32,7 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
   const styles = useStyles();
   const request = useLast(open);
   const isRoomy = useIsRoomy();
-  const couldBeRead = useLasting(active && open !== null, UNREAD_MS, false);
+  const couldBeRead = useLasting(active && open !== null && open.id, UNREAD_MS, false);
   const reply = (kind: PermissionReply, look: 'primary' | 'secondary' | 'plain', spoken?: string) => (
     <Button
       key={kind}
@@ -41,7 +41,11 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
       label={texts[kind]}
       {...(spoken === undefined ? {} : { spoken })}
       disabled={submitting || !couldBeRead}
-      style={[look === 'secondary' && styles.lasting, look === 'secondary' && isRoomy && styles.beside, submitting && styles.off]}
+      style={[
+        look === 'secondary' && styles.lasting,
+        look === 'secondary' && isRoomy && styles.beside,
+        submitting ? styles.off : styles.on,
+      ]}
       onPress={() => {
         onRespond(kind);
       }}
@@ -163,6 +167,8 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   lasting: { borderWidth: 0, backgroundColor: colors.bgPanel2 },
   beside: { flex: 1 },
   off: { opacity: 0.4 },
+  /** Also while they take no press yet: nothing blinks as the dialog appears. */
+  on: { opacity: 1 },
   details: { marginHorizontal: spacing.xl, borderRadius: radius.sm, backgroundColor: colors.bgBase },
   scroll: { flexGrow: 0, flexShrink: 1 },
   scrolled: { padding: PADDING },

@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react';
 import { clock } from '../../platform/clock';
 
-/** Whether something has held for so long. `already`: when the part begins, it has. */
-export function useLasting(holds: boolean, ms: number, already: boolean): boolean {
-  const [lasts, setLasts] = useState(holds && already);
+/** Whether something has held for so long; what has a name begins anew with another one. `already`: when the part begins, it has. */
+export function useLasting(holds: boolean | string, ms: number, already: boolean): boolean {
+  const [lasting, setLasting] = useState(already && holds);
   useEffect(() => {
-    if (!holds) return undefined;
+    if (holds === false) return undefined;
     const stop = clock.schedule(() => {
-      setLasts(true);
+      setLasting(holds);
     }, ms);
     return () => {
       stop();
-      setLasts(false);
+      setLasting(false);
     };
   }, [holds, ms]);
-  return lasts && holds;
+  return holds !== false && lasting === holds;
 }
