@@ -25,6 +25,13 @@ it.each<[string, object, object, 'lost' | 'kept' | 'gone']>([
   expect(failLost(read, before)).toBe(read);
 });
 
+it('nobody says of a prompt that is older than all that was read whether it is lost', () => {
+  const page = { messages: [message('y', 8), message('z', 9)], nextCursor: 'older' };
+  const read = applyHistoryPage(createProjectorState(), page, NOW);
+  const shown = bindOptimisticUser(addOptimisticUser(read, { localId: 'l', text: '还有', ts: 2 }), 'l', 'u');
+  expect(failLost(applyHistoryPage(shown, page, NOW), shown).optimistic).toEqual([]);
+});
+
 it('a prompt that has arrived leaves with its message, whatever was feared for it', () => {
   const failed = markOptimisticFailed(
     addOptimisticUser(createProjectorState(), { localId: 'l', text: '还有', ts: 1, expectedMessageId: 'u' }),

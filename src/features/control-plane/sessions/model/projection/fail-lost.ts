@@ -1,6 +1,7 @@
 // A prompt that waited at an older computer is lost with its program, and nothing tells of it: it is missing.
 import { dropOptimisticUser, markOptimisticFailed, type OptimisticUser } from './optimistic-user';
 import { isLive, type SessionProjection } from './session-projection';
+import { oldestTime } from './timeline';
 import { traceIn } from './trace-in';
 
 const isTaken = ({ boundMessageId }: OptimisticUser) => boundMessageId !== undefined;
@@ -16,14 +17,16 @@ export const mayHaveLost = (before: SessionProjection | undefined) =>
 export function failLost(session: SessionProjection, before: SessionProjection | undefined): SessionProjection {
   if (isLive(session) || before === undefined) return session;
   // Between what was known and what was read there may be more. The two clocks may differ, so times say nothing of that.
-  const isJoined = session.historyCursor === null || [...session.messages.keys()].some((id) => before.messages.has(id));
+  const isJoined = [...session.messages.keys()].some((id) => before.messages.has(id));
+  // What was sent before an earlier end of the app may be older than all that was known.
+  const since = session.historyCursor === null ? -Infinity : isJoined ? oldestTime(session.timeline) : Infinity;
   const isMissing = ({ localId, boundMessageId: id, failed }: OptimisticUser) =>
     id !== undefined &&
     failed !== true &&
     traceIn(session, id, localId) === 'absent' &&
     before.optimistic.some((bubble) => bubble.localId === localId && bubble.boundMessageId === id);
-  return session.optimistic.filter(isMissing).reduce((known, { localId, boundMessageId: id = '' }) => {
-    const isLost = isJoined && traceIn(before, id, localId) !== 'settled';
+  return session.optimistic.filter(isMissing).reduce((known, { localId, boundMessageId: id = '', ts }) => {
+    const isLost = ts >= since && traceIn(before, id, localId) !== 'settled';
     return (isLost ? markOptimisticFailed : dropOptimisticUser)(known, localId);
   }, session);
 }
