@@ -69,7 +69,7 @@ export function ConversationTools({ model, extras, usage, isBusy, onOpen, onLayo
       {isRoomy ? (
         shown
       ) : (
-        <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.aside}>
+        <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="handled" style={styles.aside}>
           {shown}
         </ScrollView>
       )}

@@ -33,6 +33,7 @@ export function HubHead<Name extends string>({ tabs, chosen, onChoose, onBack }:
         role="tablist"
         horizontal
         showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
         style={styles.scroll}
         contentContainerStyle={styles.tabs}
       >

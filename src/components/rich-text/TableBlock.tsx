@@ -14,7 +14,7 @@ export function TableBlock({ align, rows }: Extract<Block, { kind: 'table' }>) {
   const { fontScale } = useWindowDimensions();
   const widths = columnWidths(rows).map((letters) => Math.ceil(letters * LETTER * fontScale) + GAP);
   return (
-    <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.block}>
+    <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="handled" style={styles.block}>
       <View role="table">
         {rows.map((cells, at) => (
           <View key={at} role="row" style={styles.row}>
