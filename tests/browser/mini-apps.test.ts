@@ -173,23 +173,27 @@ it('lets its user out whatever the page of a mini app does', async () => {
   await openHistory(page);
   await button(page, '打开应用桌面').click();
   const name = page.getByRole('heading', { name: '回声' });
-  const pressBack = () => page.getByRole('button', { name: '返回', exact: true }).last().click();
+  const back = page.getByRole('button', { name: '返回', exact: true }).last();
+  /** Four in a row, however busy the machine is. */
+  const pressOnAndOn = (it: HTMLElement | SVGElement) => {
+    for (let press = 0; press < 4; press++) it.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  };
   const flood = 'setInterval(() => { for (let i = 0; i < 200; i++) parent.postMessage("x".repeat(100000), "*") })';
-  for (const [script, presses] of [
-    [flood, 1],
-    [flood.replace('parent', 'top'), 1],
+  for (const [script, insists] of [
+    [flood, false],
+    [flood.replace('parent', 'top'), false],
     // The frame around it passes on what it says, and takes orders from it.
-    [`parent.eval(${JSON.stringify(flood.replace('"x".repeat(100000)', '{ site: "page", text: "x".repeat(100000) }'))})`, 1],
-    ['setTimeout(() => { for (;;); })', 1],
+    [`parent.eval(${JSON.stringify(flood.replace('"x".repeat(100000)', '{ site: "page", text: "x".repeat(100000) }'))})`, false],
+    ['setTimeout(() => { for (;;); })', false],
     // It says each time that it has gone back.
-    ['__ORVO_HANDLE_BACK__ = () => true', 4],
+    ['__ORVO_HANDLE_BACK__ = () => true', true],
   ] as const) {
     await button(page, /^打开应用 回声/).click();
     // Also after it has hung or was ended it begins anew.
     await expect.poll(async () => (await pageOf(page)).locator('h1').textContent({ timeout: 500 })).toBe('回声');
     await (await pageOf(page)).evaluate(`void (${script})`);
     await page.waitForTimeout(300);
-    for (let press = 0; press < presses; press++) await pressBack();
+    await (insists ? back.evaluate(pressOnAndOn) : back.click());
     await name.waitFor({ state: 'hidden' });
     await untilNextTap(page);
   }
