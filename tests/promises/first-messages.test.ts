@@ -12,14 +12,14 @@ import { connectedPhone, startPhone } from '../whole-phone';
 const messageOf = (text: string) => ({ text, attachments: [], model: null, thinkingLevel: null });
 
 async function enter() {
-  const { phone, clock, world, computer } = await connectedPhone();
+  const { phone, clock, world, kept, computer } = await connectedPhone();
   const { state, finish, deps } = phone;
   await finish(state().refreshHomeModel());
   const home = openHome(phone);
   const { draft } = home.look();
   if (draft === null) throw new Error('no draft');
   const place = [draft.ownerKey, draft.key] as const;
-  return { phone, clock, world, computer, state, finish, home, drafts: deps.drafts, place };
+  return { phone, clock, world, kept, computer, state, finish, home, drafts: deps.drafts, place };
 }
 
 it.each(['sends another one', 'chooses another workspace'])('tells of a first message that was lost, though its user %s', async (what) => {
@@ -35,6 +35,47 @@ it.each(['sends another one', 'chooses another workspace'])('tells of a first me
   await clock.advance(10_000);
   expect(state().pendingFirstMessage).toMatchObject({ text: '甲', status: 'error' });
   expect((await drafts.loadComposerDraft(...place))?.text).toBe('甲');
+});
+
+it('gives a first message back that was lost, while another one is still unclear', async () => {
+  const { state, clock, world, computer, drafts, place } = await enter();
+  computer.engine.turns.doubtNext(1e9);
+  void state().startPendingFirstMessage(messageOf('甲'));
+  await clock.advance(2000);
+  const { sessionId = '' } = state().pendingFirstMessage ?? {};
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, delayMs: 60_000 });
+  void state().startPendingFirstMessage(messageOf('乙'));
+  await clock.advance(1000);
+  const heal = world.faults.add({ method: 'GET', lose: 'request' });
+  world.lines.break();
+  await clock.advance(10_000);
+  expect(state().pendingFirstMessage).toMatchObject({ text: '乙', status: 'unconfirmed' });
+  heal();
+  // The first answer comes last.
+  world.faults.add({ method: 'GET', path: sessionId, delayMs: 500 });
+  world.lines.break();
+  await clock.advance(10_000);
+  expect([state().pendingFirstMessage?.status, (await drafts.loadComposerDraft(...place))?.text]).toEqual(['error', '乙']);
+});
+
+it('leaves a first message where one page of the browser has given it back, when another asks after it, too', async () => {
+  const { phone, state, clock, world, kept, drafts, place } = await enter();
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, delayMs: 60_000 });
+  void state().startPendingFirstMessage(messageOf('甲'));
+  await clock.advance(1000);
+  const heal = world.faults.add({ method: 'GET', lose: 'request' });
+  world.lines.break();
+  await clock.advance(10_000);
+  const other = startPhone(world, clock, kept);
+  await clock.advance(100);
+  other.networkInfo.set({ type: 'none', connected: false });
+  heal();
+  world.lines.break();
+  await clock.advance(15_000);
+  expect([phone, other].map((page) => page.state().pendingFirstMessage?.status)).toEqual(['error', 'unconfirmed']);
+  other.networkInfo.set({ type: 'wifi', connected: true });
+  await clock.advance(15_000);
+  expect([other.state().pendingFirstMessage?.status, (await drafts.loadComposerDraft(...place))?.text]).toEqual(['error', '甲']);
 });
 
 it('shuts nobody out whose computer cannot say what became of a first message', async () => {

@@ -20,7 +20,7 @@ import { bubbleFor, createBubbles } from './bubbles';
 import { createGiveUpFirst } from './give-up-first';
 import type { IntentCapture } from './intent-scope';
 import type { Intents, OnFailure } from './intents';
-import { pendingOf } from './model/first-message';
+import { creationEntry, pendingOf } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import { PENDING_ID } from './model/pending-first-message';
 import { promptState, type PromptState } from './model/prompt-life';
@@ -136,13 +136,15 @@ export function createQueryDelivery(
     const first = firstMessage(id);
     let isCurrent = () => true;
     try {
-      const prompt = await ask.outbox.find(id);
+      // One that is not saved any more has arrived or was given back, in another page of the browser: the computer knows.
+      const unsaved = first?.status === 'unconfirmed' ? { ...creationEntry(first), sessionId: first.sessionId ?? '' } : undefined;
+      const prompt = (await ask.outbox.find(id)) ?? unsaved;
       await act(prompt?.directory || directoryFor(sessionId, id), async (intent) => {
         isCurrent = () => intent.isCurrent() && !intent.controller.signal.aborted;
         const job = startJob(isCurrent, 'intent_scope_cancelled');
         if (prompt === undefined) {
+          // Whoever has asked before has seen to a first message.
           if (first === null) throw tellUser(promptTexts.entryGone);
-          await ask.outbox.release(id);
           return;
         }
         if (prompt.scope === undefined || outboxScopeKey(prompt.scope) !== outboxScopeKey(intent.scope))
