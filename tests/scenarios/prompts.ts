@@ -442,6 +442,27 @@ const losesItsQueue: Story = async (stage) => {
   deepEqual([taken('再等一下'), await saved()], [1, []]);
 };
 
+const losesItsQueueUnseen: Story = async (stage) => {
+  const home = await enter(
+    stage,
+    'The same while the app is closed; its user looks at another computer first, and then opens the session:',
+  );
+  const { world, state, clock, finish, session, shown, taken, computer } = home;
+  world.pace.speed = 0.2;
+  await computer.otherDevice.send(session, '一起查一下');
+  await clock.advance(2000);
+  await home.send('别忘了写测试');
+  home.phone().host.dispose();
+  computer.engine.restart();
+  await home.restart();
+  for (const id of ['pc-attic', 'pc-studio']) await finish(state().connectToDevice(id));
+  await home.open();
+  await finish(state().reinjectOutbox(session));
+  await clock.advance(3000);
+  tell(stage, home, '别忘了写测试');
+  deepEqual([shown('别忘了写测试'), taken('别忘了写测试')], [['failed'], 0]);
+};
+
 const meetsAnotherProgram: Story = async (stage) => {
   for (const next of generations.filter((one) => one !== stage.generation)) {
     const home = await enter(stage, `A prompt waits, and a program of the ${next} kind takes the place of the computer's:`);
@@ -657,6 +678,7 @@ const stories = {
   leavesAtOnce,
   cannotAlign,
   losesItsQueue,
+  losesItsQueueUnseen,
   meetsAnotherProgram,
   isFoundByReading,
   isForgotten,

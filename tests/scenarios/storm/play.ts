@@ -21,8 +21,10 @@ const allUses: Readonly<Record<string, (day: Day) => Use>> = {
   uploads,
 };
 const names = Object.keys(allUses);
+/** Here each computer has its own, so that whoever uses them stays with one. */
+const ofOneComputer = ['favourites', 'uploads'];
 
-/** Answers every promise that was broken. `only`: what the user does on that day. Default: everything, or one thing all day long. */
+/** Answers every promise that was broken. `only`: what the user does on that day. Default: all of it, most of it, or one thing all day long. */
 export async function playStorm(
   seed: number,
   say: (line: string) => void = () => undefined,
@@ -36,11 +38,15 @@ export async function playStorm(
   /** What the present run of the app has not finished. */
   let open = new Set<string>();
 
-  const whose = (session: string) => world.computers.find(({ engine }) => engine.sessions.all().some(({ id }) => id === session))?.id;
+  /** Two computers may have sessions of one id. */
+  const hostsOf = (session: string) =>
+    world.computers.flatMap(({ engine, id }) => (engine.sessions.get(session) === undefined ? [] : [id]));
   const watch = ({ selectedDeviceId, conversations }: RuntimeData, before: RuntimeData) => {
     if (conversations === before.conversations && selectedDeviceId === before.selectedDeviceId) return;
-    for (const { id } of conversations)
-      if ((whose(id) ?? selectedDeviceId) !== selectedDeviceId) broken.add(`${selectedDeviceId} shows a session of ${whose(id)}`);
+    for (const { id } of conversations) {
+      const hosts = hostsOf(id);
+      if (hosts.length > 0 && !hosts.includes(selectedDeviceId ?? '')) broken.add(`${selectedDeviceId} shows a session of ${hosts.join()}`);
+    }
   };
   const start = async () => {
     const process = storage.process();
@@ -74,7 +80,8 @@ export async function playStorm(
     if (state().selectedDeviceId === null) await phone.finish(state().connectToDevice(computer));
   };
 
-  const today = only.length > 0 ? only : pick([names, [pick(names)]]);
+  const [owner] = people;
+  const today = only.length > 0 ? only : pick([names, names.filter((name) => !ofOneComputer.includes(name)), [pick(names)]]);
   say(today.join(', '));
   const uses = today.flatMap((name) => allUses[name]?.(day) ?? []);
   const acts: readonly (readonly [string, () => unknown])[] = [
@@ -83,6 +90,13 @@ export async function playStorm(
     ...Object.entries({ ...storage.acts, ...onTheWay(day) }),
     ['the system ends the app', restart],
     ['somebody signs in', () => signIn(pick(people))],
+    [
+      'the user chooses another computer',
+      () => {
+        if (day.user() === owner && !today.some((name) => ofOneComputer.includes(name)))
+          void day.begin('chooses', state().connectToDevice(pick([owner.computer, 'pc-attic'])));
+      },
+    ],
     ['the user signs out', () => phone.finish(state().logoutAccount())],
     [
       'the user opens a session',
@@ -92,7 +106,6 @@ export async function playStorm(
       },
     ],
   ];
-  const [owner] = people;
   await signIn(owner);
   for (let step = 0; step < STEPS; step++) {
     const [name, act] = pick(acts);
@@ -105,11 +118,13 @@ export async function playStorm(
   world.faults.clear();
   storage.heal();
   phone.networkInfo.set({ type: 'wifi', connected: true });
+  for (const { computer } of people) world.computer(computer).replaceProgram('modern');
   await clock.advance(120_000);
   for (const name of open) broken.add(`${name}: never ends`);
   // As a user does who finds the app signed out, without saved data or with a notice.
   if (!state().hydrated) await phone.finish(state().hydrate(true));
   await signIn(owner);
+  await phone.finish(state().connectToDevice(owner.computer));
   await phone.finish(state().connect());
   await clock.advance(60_000);
   for (const { check } of uses) {
