@@ -58,6 +58,8 @@ export function createTurns(options: TurnsOptions): Turns {
   const inbox = createInbox({ book, makeId });
   const running = new Map<string, AbortController>();
   let doubtMs: number | undefined;
+  /** How often the program has ended: with it goes what it was in doubt about. */
+  let ends = 0;
 
   const begin = (sessionId: string, text: string): Turn => {
     const pen = book.pen(sessionId);
@@ -203,7 +205,8 @@ export function createTurns(options: TurnsOptions): Turns {
       const messageId = inbox.idOf(sessionId, prompt);
       const said = isText(clientRequestId) ? { clientRequestId } : {};
       if (doubtMs === undefined) return { ...take(sessionId, messageId, prompt), ...said, stopEpisode: book.get(sessionId)?.stop };
-      clock.schedule(() => book.get(sessionId) && take(sessionId, messageId, prompt), doubtMs);
+      const run = ends;
+      clock.schedule(() => run === ends && book.get(sessionId) && take(sessionId, messageId, prompt), doubtMs);
       doubtMs = undefined;
       return { messageId, ...said, status: 'acceptance_unknown', execution: 'unconfirmed' };
     },
@@ -243,6 +246,7 @@ export function createTurns(options: TurnsOptions): Turns {
     },
 
     halt() {
+      ends++;
       for (const sessionId of running.keys()) cutOff(sessionId);
       for (const { id } of book.all()) inbox.lose(id);
     },

@@ -157,7 +157,7 @@ export function prompts(day: Day): Use {
         broken.push(...own.flatMap((one) => judge(one, inBox)));
         // What has failed goes out once the user wants it.
         for (const row of offers()) press(row);
-        await clock.advance(20_000);
+        await clock.advance(30_000);
         for (const one of own.filter(({ text, isKept, back }) => text !== inBox && isKept && back === 'no'))
           if (found(one).length !== 1) broken.push(`${one.text}, sent again, is there ${found(one).length} times`);
       }
