@@ -41,6 +41,29 @@ const losesTheReply: Story = async (stage) => {
   deepEqual([shown('继续'), arrivals(), taken('继续'), await saved(), state().notice], [['there'], [1], 1, [], null]);
 };
 
+const saysMuchMeanwhile: Story = async (stage) => {
+  const home = await enter(stage, 'The reply is lost, and much is said before the computer can be asked:');
+  const { world, send, shown, taken, saved, computer, session, clock } = home;
+  world.pace.speed = 50;
+  await home.deafen();
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, replyMs: 60_000 });
+  const sent = send('继续');
+  await clock.advance(1000);
+  world.faults.add({ method: 'GET', lose: 'request' });
+  world.lines.break();
+  await sent;
+  deepEqual(shown('继续'), ['unconfirmed']);
+  for (let left = 30; left > 0; left--) {
+    await computer.otherDevice.send(session, '还有呢');
+    await clock.advance(1000);
+  }
+  world.faults.clear();
+  world.lines.break();
+  await clock.advance(10_000);
+  tell(stage, home, '继续', 'once it was asked ');
+  deepEqual([shown('继续'), taken('继续'), await saved()], [[], 1, []]);
+};
+
 const losesTheRequest: Story = async (stage) => {
   const home = await enter(stage, 'The request is lost:');
   const { world, state, send, shown, arrivals, taken, session, clock, finish, requestOf } = home;
@@ -662,6 +685,7 @@ const goesAndComesBack: Story = async (stage) => {
 
 const stories = {
   losesTheReply,
+  saysMuchMeanwhile,
   losesTheRequest,
   leavesItOpen,
   hasNoNetwork,

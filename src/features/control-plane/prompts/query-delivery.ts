@@ -1,5 +1,5 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
-import { DAY } from '../../../../lib/clock';
+import { DAY, MINUTE } from '../../../../lib/clock';
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob, type Job } from '../../../../lib/job';
 import { lastingRead } from '../../../../lib/lasting-read';
@@ -38,8 +38,11 @@ interface Found {
   readonly isGone?: boolean;
 }
 
-/** The clocks of phone and computer differ by less. */
-const CLOCKS_DIFFER_MS = 2 * DAY;
+/**
+ * So much earlier than it was sent a prompt may stand in its session, as the clocks of phone and computer differ. What nobody has answered
+ * has mostly not arrived, and is not looked for so far back.
+ */
+const earlierMs = ({ ack }: OutboxEntry) => (ack === undefined ? MINUTE : 2 * DAY);
 
 export function createQueryDelivery(
   core: Core,
@@ -68,12 +71,12 @@ export function createQueryDelivery(
   const traceOf = (session: SessionProjection | undefined, { sessionId, clientRequestId: id }: OutboxEntry) =>
     traceIn(session, canonicalUserMessageId(sessionId, id), id);
 
-  /** What the computer had taken may lie behind what was read. It is looked for by its name: times do not tell on which side it lies. */
+  /** It may lie behind what was read. It is looked for by its name: times do not tell on which side it lies. */
   const readBack = async ({ intent, prompt, isCurrent, take }: Query, known: SessionProjection | undefined) => {
     let session = known;
     while (session !== undefined && traceOf(session, prompt) === 'absent') {
       const { historyCursor: cursor, timeline } = session;
-      if (cursor === null || oldestTime(timeline) < prompt.ts - CLOCKS_DIFFER_MS) break;
+      if (cursor === null || oldestTime(timeline) < prompt.ts - earlierMs(prompt)) break;
       // Each page has its own time: on a slow line the search would never end.
       const load = () =>
         ask.computer.read((_, at) => at(intent.scope.directory).loadMessages(prompt.sessionId, { limit: PAGE_SIZE, cursor }));
@@ -86,7 +89,7 @@ export function createQueryDelivery(
 
   const lookFor = async (query: Query): Promise<Found> => {
     const { prompt, caught } = query;
-    const { clientRequestId: id, sessionId, creationArgs, ack } = prompt;
+    const { clientRequestId: id, sessionId, creationArgs } = prompt;
     // Without a session it has never left the phone.
     if (sessionId === '') return { sessionId: undefined, state: 'open' };
     if (ask.outbox.traceOf(sessionId, id) === 'settled') return { sessionId, state: 'settled' };
@@ -96,7 +99,7 @@ export function createQueryDelivery(
       // A session that reaches further back than what was read began with its first message.
       const isLonger = traceOf(session, prompt) === 'absent' && typeof session?.historyCursor === 'string';
       if (isLonger && creationArgs !== undefined) return { sessionId, state: 'settled' };
-      const trace = traceOf(ack === undefined ? session : await readBack(query, session), prompt);
+      const trace = traceOf(await readBack(query, session), prompt);
       return { sessionId, state: promptState(prompt, { trace, isFresh: true, run }) };
     } catch (error) {
       if (!isRefusal(caught(error)) || !(await ask.conversations.isMissing(sessionId))) throw error;
