@@ -466,19 +466,22 @@ const losesItsQueue: Story = async (stage) => {
 };
 
 const losesItsQueueUnseen: Story = async (stage) => {
-  const home = await enter(
-    stage,
-    'The same while the app is closed; its user looks at another computer first, and then opens the session:',
-  );
+  const home = await enter(stage, 'A prompt is sent right after a start, and waits; the program starts anew while the app is closed:');
   const { world, state, clock, finish, session, shown, taken, computer } = home;
-  world.pace.speed = 0.2;
+  world.pace.speed = 0.05;
   await computer.otherDevice.send(session, '一起查一下');
-  await clock.advance(2000);
-  await home.send('别忘了写测试');
+  await clock.advance(1000);
+  const heal = world.faults.add({ delayMs: 200 });
+  const started = home.restart();
+  await clock.advance(50);
+  void state().sendPrompt(session, '别忘了写测试');
+  await started;
+  await clock.advance(5000);
+  equal((await home.saved())[0]?.ack?.status, 'queued');
+  heal();
   home.phone().host.dispose();
-  computer.engine.restart();
+  computer.engine.restart({ forgets: true });
   await home.restart();
-  for (const id of ['pc-attic', 'pc-studio']) await finish(state().connectToDevice(id));
   await home.open();
   await finish(state().reinjectOutbox(session));
   await clock.advance(3000);

@@ -172,12 +172,16 @@ export function createQueryDelivery(
      */
     async followWaiting(): Promise<void> {
       const run = domains.mobileSync.cursor()?.boot;
-      const hasWaited = ({ ack }: OutboxEntry) => ack !== undefined && ack.status !== 'acceptance_unknown';
-      for (const prompt of (await ask.outbox.entries().catch(() => [])).filter(hasWaited)) {
-        const name = `${run} ${prompt.clientRequestId}`;
-        if (followed.has(name)) continue;
+      for (const prompt of await ask.outbox.entries().catch(() => [])) {
+        const { clientRequestId: id, ack, answeredBy } = prompt;
+        const name = `${run} ${id}`;
+        if (ack === undefined || followed.has(name)) continue;
         followed.add(name);
         const look = async (intent: IntentCapture) => {
+          // Right after a start the phone does not know yet which run it is that answers.
+          if (answeredBy === undefined) await ask.outbox.acknowledge(id, ack, intent.controller.signal);
+          // Whoever sees that one asks after it.
+          if (ack.status === 'acceptance_unknown') return;
           const asked = { ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt };
           const found = await lookFor(asked);
           if (found.state !== 'waits') await settle(asked, found);
