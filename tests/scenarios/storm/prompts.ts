@@ -149,6 +149,7 @@ export function prompts(day: Day): Use {
     },
     async check() {
       const broken: string[] = [];
+      for (const { engine } of world.computers) engine.turns.doubtNext(0);
       const mine = all.filter(({ by }) => by === user());
       const placeOf = ({ computer: id, session }: Written) => `${id} ${session}`;
       for (const first of mine.filter((one, at) => mine.findIndex((other) => placeOf(other) === placeOf(one)) === at)) {
@@ -157,7 +158,7 @@ export function prompts(day: Day): Use {
         broken.push(...own.flatMap((one) => judge(one, inBox)));
         // What has failed goes out once the user wants it.
         for (const row of offers()) press(row);
-        await clock.advance(30_000);
+        await clock.advance(20_000);
         for (const one of own.filter(({ text, isKept, back }) => text !== inBox && isKept && back === 'no'))
           if (found(one).length !== 1) broken.push(`${one.text}, sent again, is there ${found(one).length} times`);
       }
