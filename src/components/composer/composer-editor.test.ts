@@ -220,6 +220,24 @@ it.each<[string, change: (other: ReturnType<typeof open>) => unknown, left: read
   for (const { text, attachments } of [state(), other.state()]) expect([text, attachments.length]).toEqual(left);
 });
 
+it('sends nothing again that goes out from a former visit while its photo is on its way', async () => {
+  const box = open({}, async (attachment) => {
+    const written = await box.drafts.loadComposerDraft(ownerKey, context.key);
+    if (written !== null) await box.drafts.dropComposerDraft(written);
+    return attachment;
+  });
+  await box.settle();
+  await box.attaching.attach(picture('a'), context);
+  box.editor.write('go', 2);
+  await box.settle();
+  let sends = 0;
+  await box.send(() => {
+    sends++;
+  });
+  await box.settle();
+  expect([sends, box.state().text, (await box.stored()) ?? '']).toEqual([0, '', '']);
+});
+
 it('takes four pictures, and the fourth also when the draft has brought it before', async () => {
   const { attaching, state, settle, told, drafts, fail } = open();
   await settle();

@@ -138,7 +138,8 @@ export function createComposerEditor(drafts: Drafts) {
       return;
     }
     if (change.kind === 'sent') {
-      // Whoever comes back while a prompt is being saved has found its draft once more.
+      // Whoever comes back while a prompt is being saved has found its draft once more, and may have begun to send it.
+      if (state().sending === 'preparing') guard.edited();
       if (state().text === change.text) set({ ...nothing, attachments: change.staying });
       return;
     }
