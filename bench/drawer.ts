@@ -24,10 +24,14 @@ const closeHistory = async (page: Page) => {
   await page.getByRole('button', { name: '关闭抽屉' }).waitFor({ state: 'detached' });
 };
 
-/** Runs in the page: the phone asks for the sessions page by page. */
+/** Runs in the page: the phone asks for the sessions page by page. The way to more is the last row, drawn when one gets there. */
 const loadAll = `(async () => {
-  for (let more; (more = document.querySelector('[aria-label=加载更多历史会话]')) !== null; ) {
-    more.click();
+  const list = Array.from(document.querySelectorAll('[role=dialog] *')).find((each) => getComputedStyle(each).overflowY === 'auto');
+  for (let looks = 0; looks < 20; looks++) {
+    list.scrollTop = list.scrollHeight;
+    const more = document.querySelector('[aria-label=加载更多历史会话]');
+    if (more !== null) looks = 0;
+    more?.click();
     await new Promise((go) => setTimeout(go, 50));
   }
 })()`;
@@ -44,7 +48,7 @@ export const benchmark: Benchmark = {
       await signIn(page, '13800138002');
       await page.getByRole('button', { name: /Archive/ }).click();
       await openHistory(page);
-      await page.getByRole('button', { name: '加载更多历史会话' }).waitFor();
+      await page.getByRole('button', { name: /，/ }).first().waitFor();
       await page.evaluate(loadAll);
       await closeHistory(page);
       await page.evaluate(watchTap);
