@@ -3,6 +3,7 @@ import { messageOf } from '../../../../../lib/coded-error';
 import { createManualClock } from '../../../../../lib/manual-clock';
 import { owner, picture } from '../../../../../tests/sample-draft';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
+import { createMemoryPages } from '../../../../platform/other-pages/memory';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { StorageFault } from '../../../../platform/storage-faults';
 import type { ComposerAttachment } from '../model/prompt-attachment';
@@ -92,6 +93,18 @@ it('leaves large pictures where they are while only words change', async () => {
   expect(texts.size).toBe(0);
   await drafts.save(owner, home, say('new', [large]));
   expect(await next.load(owner, home)).toMatchObject({ text: 'new', revision: 1 });
+});
+
+it('shows the picture of the next draft, not the one that another page of the browser has sent', async () => {
+  const [texts, newPage] = [new Map<string, string>(), createMemoryPages()];
+  const openPage = () => createComposerDraftStore(createMemoryContentCache(texts), () => 0, newPage());
+  const [here, other] = [openPage(), openPage()];
+  const large = (name: string) => ({ ...picture(name), inlineDataUrl: `data:image/png;base64,${'A'.repeat(60_000)}` });
+  const sent = await other.prepareHandoff(owner, home, say('', [large('a')]));
+  expect(await here.load(owner, home)).toMatchObject({ attachments: [large('a')] });
+  expect(await other.consume(sent)).toBe(true);
+  await other.save(owner, home, say('', [large('b')]));
+  expect(await here.load(owner, home)).toMatchObject({ attachments: [large('b')] });
 });
 
 it('moves the draft of a session to its new name once, never after it was sent, and leaves nothing', async () => {

@@ -32,7 +32,7 @@ const empty: DraftContent = { text: '', attachments: [], selection: { start: 0, 
 
 export function createComposerDraftStore(cache: ContentCache, now: () => number, pages?: OtherPages) {
   const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
-  const { read, write, writeBoth, remove } = createDraftRecords(cache, now);
+  const { read, write, writeBoth, remove, forgetLatest } = createDraftRecords(cache, now);
   const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
 
   const tellHere = (place: string, news: DraftNews) => {
@@ -49,6 +49,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
     pages?.tell(place);
   };
   pages?.subscribe((place) => {
+    forgetLatest();
     tellHere(place, { kind: 'elsewhere' });
   });
 

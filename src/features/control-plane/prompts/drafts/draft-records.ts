@@ -58,6 +58,11 @@ export function createDraftRecords(cache: ContentCache, now: () => number) {
   };
 
   return {
+    /** Another page of the app has written: its record may have the number of the one that was seen here. */
+    forgetLatest(): void {
+      latest = undefined;
+    },
+
     async read(ownerKey: string, key: string): Promise<ComposerDraft | null> {
       const place = draftPlace(ownerKey, key);
       const known = latest?.place === place && isLarge(latest.record) ? await withWords(latest.record, place) : undefined;
