@@ -24,6 +24,8 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   await tabTo(page, '展开全部');
   await page.keyboard.press('Enter');
   await asks('收起');
+  // What nobody can have read yet takes no press, and no focus.
+  await page.getByRole('button', { name: '本会话内都允许', disabled: false }).waitFor();
   await tabTo(page, '本会话内都允许');
   await page.keyboard.press('Space');
   await asks('一次下载 17 张图片');
