@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, openAtHome, openHistory } from './app';
+import { askSandbox, here, openAtHome, openHistory } from './app';
 
 /** The name that stands on the page in front. */
 const modelOn = (page: Page) =>
@@ -43,6 +43,10 @@ it('changes the model of the next session, and of one that exists; a refusal bri
   expect(await modelOn(page)).toBe('tidewater-3');
   await choose(page, 'lite', '瀚海 Lite');
   await expect.poll(() => modelOn(page)).toBe('hanhai-lite');
+  // It stands there before the computer has it, and only the next one is refused.
+  const { sessions } = here().world.computer('pc-studio').engine;
+  const atComputer = () => sessions.all().find(({ title }) => title === '给灯笼写商品文案')?.model.modelId;
+  await expect.poll(atComputer).toBe('hanhai-lite');
   await askSandbox('POST', 'faults', { path: '/model', method: 'POST', times: 1, answer: { status: 409, body: 'busy' } });
   await choose(page, 'swift', 'Tidewater 3 Swift');
   await page.getByText('请求失败：409 busy').waitFor();
