@@ -112,7 +112,7 @@ const leavesItOpen: Story = async (stage) => {
 const hasNoNetwork: Story = async (stage) => {
   const home = await enter(stage, 'There is no network, and the computer keeps no history of its work:');
   const { phone, world, state, finish, session, shown, saved, taken, clock, requestOf } = home;
-  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
+  const { draft, isSafe, isThere } = await writeDraft(home, '继续', session);
   phone().networkInfo.set({ type: 'none', connected: false });
   await clock.advance(100);
   world.log.clear();
@@ -137,7 +137,7 @@ const hasNoNetwork: Story = async (stage) => {
 const keepsItsText: Story = async (stage) => {
   const home = await enter(stage, 'There is no network:');
   const { phone, state, finish, session, shown, saved, clock } = home;
-  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
+  const { draft, isSafe, isThere } = await writeDraft(home, '继续', session);
   phone().networkInfo.set({ type: 'none', connected: false });
   await clock.advance(100);
   await finish(state().sendPrompt(session, '继续', [], draft));
@@ -189,7 +189,7 @@ const sendsTheSameTwice: Story = async (stage) => {
   const heal = world.faults.add({ method: 'POST', path: '/prompt', replyMs: 2000 });
   const sendings = [];
   for (let time = 0; time < 2; time++) {
-    const { isSafe: _safe, isThere: _there, ...draft } = await writeDraft(home, '继续', session);
+    const { draft } = await writeDraft(home, '继续', session);
     sendings.push(state().sendPrompt(session, '继续', [], draft));
     await clock.advance(500);
   }
@@ -204,7 +204,7 @@ const sendsTheSameTwice: Story = async (stage) => {
   const off = world.faults.add({ method: 'POST', path: '/prompt', lose: 'request' });
   for (let time = 0; time < 2; time++) {
     if (time === 1) off();
-    const { isSafe: _safe, isThere: _there, ...draft } = await writeDraft(home, '再来', session);
+    const { draft } = await writeDraft(home, '再来', session);
     await finish(state().sendPrompt(session, '再来', [], draft));
     tell(stage, home, '再来', time === 0 ? 'the next is lost: ' : 'written once more: ');
   }
@@ -218,7 +218,7 @@ const findsItInTheBox: Story = async (stage) => {
   );
   const { state, finish, session, shown, taken, clock, saved } = home;
   const drafts = [await writeDraft(home, '继续', session), await writeDraft(home, '继续', session)];
-  await finish(Promise.all(drafts.map(({ draftHandoff }) => state().sendPrompt(session, '继续', [], { draftHandoff }))));
+  await finish(Promise.all(drafts.map(({ draft }) => state().sendPrompt(session, '继续', [], draft))));
   await clock.advance(1000);
   tell(stage, home, '继续');
   deepEqual([shown('继续'), taken('继续'), await saved()], [['there'], 1, []]);
@@ -332,13 +332,13 @@ const leavesAtOnce: Story = async (stage) => {
 const cannotAlign: Story = async (stage) => {
   const home = await enter(stage, "The history of the computer's work cannot be read:");
   const { world, state, finish, session, shown, saved, arrivals, taken } = home;
-  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续 ', session);
+  const { draft, isSafe, isThere } = await writeDraft(home, '继续 ', session);
   const heal = world.faults.add({ path: 'mobile-work-batch-v1', silent: true });
   await finish(state().sendPrompt(session, '继续 ', [], draft));
   tell(stage, home, '继续');
   deepEqual([shown('继续'), isSafe(), await isThere(), await saved(), arrivals()], [[], false, true, [], []]);
   heal();
-  const { isThere: isLeft, isSafe: _, ...changed } = await writeDraft(home, '继续吧', session);
+  const { draft: changed, isThere: isLeft } = await writeDraft(home, '继续吧', session);
   await finish(state().sendPrompt(session, '继续吧', [], changed));
   await home.open();
   await finish(state().reinjectOutbox(session));
@@ -620,7 +620,7 @@ const cannotReadWhatIsSaved: Story = async (stage) => {
   const home = await enter(stage, 'The list of saved prompts is damaged:');
   const { texts, state, finish, session, taken } = home;
   texts.set(OUTBOX_KEY, '[{"sessionId"');
-  const { isThere, isSafe: _, ...draft } = await writeDraft(home, '继续', session);
+  const { draft, isThere } = await writeDraft(home, '继续', session);
   await finish(state().sendPrompt(session, '继续', [], draft));
   tell(stage, home, '继续');
   deepEqual([await isThere(), taken('继续')], [true, 0]);

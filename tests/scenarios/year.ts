@@ -19,7 +19,7 @@ const names = Object.keys(NAMES) as (keyof typeof NAMES)[];
 const DAYS = 30;
 /** The last month beside an earlier one. What the list has shown stays in memory until the app ends. */
 const MOST = { disk: 1.2, written: 1.2, memory: 1.5, start: 1.2, open: 1.2 } as const;
-/** So few milliseconds are chance. */
+/** A difference of so few milliseconds is chance. */
 const CHANCE = 3;
 
 setFlagsFromString('--expose-gc');

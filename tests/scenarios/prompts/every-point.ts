@@ -47,11 +47,11 @@ const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thin
 async function write(home: Household, flow: Flow, text: string) {
   const { state, session } = home;
   const isFirst = flow === 'first message';
-  const { draftHandoff } = isFirst ? await writeDraft(home, text, undefined, settings) : await writeDraft(home, text, session);
+  const { draft, isThere } = await (isFirst ? writeDraft(home, text, undefined, settings) : writeDraft(home, text, session));
   const send = () => {
     const sent = isFirst
-      ? state().startPendingFirstMessage({ text, attachments: [], ...settings, draftHandoff })
-      : state().sendPrompt(session, text, [], { draftHandoff });
+      ? state().startPendingFirstMessage({ text, attachments: [], ...settings, draftHandoff: draft.draftHandoff })
+      : state().sendPrompt(session, text, [], draft);
     let isSettled = false;
     const settle = () => {
       isSettled = true;
@@ -59,8 +59,7 @@ async function write(home: Household, flow: Flow, text: string) {
     Promise.resolve(sent).then(settle, settle);
     return () => isSettled && !(isFirst && state().pendingFirstMessage?.status === 'creating');
   };
-  const { ownerKey, key } = draftHandoff;
-  return { send, isInComposer: async () => (await home.phone().deps.drafts.loadComposerDraft(ownerKey, key)) !== null };
+  return { send, isInComposer: isThere };
 }
 
 /** As long as the text is not with the computer, the user presses whatever the app offers. */

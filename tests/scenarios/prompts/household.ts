@@ -107,12 +107,13 @@ export async function writeDraft(
   await finish(drafts.saveComposerDraft(ownerKey, key, content));
   const draftHandoff = await phone().answer(drafts.prepareDraftHandoff(ownerKey, key, content));
   let isSafe = false;
+  const onDurable = () => {
+    isSafe = true;
+  };
   return {
-    draftHandoff,
-    onDurable() {
-      isSafe = true;
-    },
+    /** What the composer hands to `sendPrompt`. */
+    draft: { draftHandoff, onDurable },
     isSafe: () => isSafe,
-    isThere: async () => (await drafts.loadComposerDraft(ownerKey, key)) !== null,
+    isThere: async () => (await phone().deps.drafts.loadComposerDraft(ownerKey, key)) !== null,
   };
 }
