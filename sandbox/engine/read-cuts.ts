@@ -8,15 +8,18 @@ interface ReadCuts<Facts> {
   clear(): void;
 }
 
-export function createReadCuts<Facts>(now: () => number, lifetimeMs = 120_000, keep = 32): ReadCuts<Facts> {
+const LIFETIME_MS = 120_000;
+const MOST_KEPT = 32;
+
+export function createReadCuts<Facts>(now: () => number): ReadCuts<Facts> {
   const cuts = new Map<string, { readonly cut: MobileReadCut; readonly kept: Facts }>();
   let taken = 0;
   return {
     take(place, kept) {
-      const cut = { ...place, id: `cut-${place.boot}-${taken++}`, expiresAt: now() + lifetimeMs };
+      const cut = { ...place, id: `cut-${place.boot}-${taken++}`, expiresAt: now() + LIFETIME_MS };
       cuts.set(cut.id, { cut, kept });
       const [oldest] = cuts.keys();
-      if (cuts.size > keep && oldest !== undefined) cuts.delete(oldest);
+      if (cuts.size > MOST_KEPT && oldest !== undefined) cuts.delete(oldest);
       return cut;
     },
     find(id) {

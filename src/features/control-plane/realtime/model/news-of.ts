@@ -358,9 +358,7 @@ export function newsOf(event: EngineEnvelope, known: Known): News {
       projection !== undefined && isLive(projection) && projection.canonicalView?.needsSync !== true && isViewsConcern(type);
     if (!isKnownByView) parts.push((entryOf(HANDLERS, type) ?? sessionNews)(heard, known));
   }
-  const [first = {}, ...others] = parts;
-  if (others.length === 0 && first.row === undefined) return first;
-  const { row = {}, ...news } = others.reduce((joined, part) => ({ ...joined, ...part, row: { ...joined.row, ...part.row } }), first);
+  const { row = {}, ...news } = parts.reduce((joined, part) => ({ ...joined, ...part, row: { ...joined.row, ...part.row } }), {});
   const isPatched = sessionId !== '' && news.conversations === undefined && Object.keys(row).length > 0;
   return isPatched ? { ...news, conversations: patchConversation(sessionId, row) } : news;
 }
