@@ -9,8 +9,8 @@ export const isTurned = (text: string): boolean => text.search(WORDS) >= 0;
 export const turnsIn = (text: string): number => text.match(WORDS)?.length ?? 0;
 
 /**
- * A command, a path or an address as it will be taken: from the left, sign after sign. One Hebrew letter at its beginning would have
- * the whole line drawn from the right, with what runs behind a "#"; here such words turn nothing but themselves.
+ * A command, a path or an address in the order in which a program reads it: from the left, character by character. Otherwise one Hebrew
+ * letter at its beginning would have the whole line drawn from the right, and what runs would seem to stand behind a "#".
  */
 export function asWritten(text: string): string {
   const seen = showUnseen(text);

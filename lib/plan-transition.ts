@@ -1,5 +1,5 @@
-// What a change of a store comes to: every domain plans its share on top of those before it, again and again until no owner changes
-// any more.
+// Works out what a change makes of the store: each domain plans its share on top of those before it. Where that changes an owner, all plan
+// once more, until no owner changes any more.
 import { CodedError } from './coded-error';
 import type { Command, DomainRegistration, LayerChange, Locals, TransitionContext, TransitionOptions } from './transition';
 

@@ -126,7 +126,7 @@ export class RequestBudget {
     for (const release of this.#releases.splice(0)) release();
   }
 
-  /** Moves the end to so many milliseconds from now, unless it lies later already. */
+  /** Moves the end to `limitMs` from now, unless it is later already. */
   protected lengthen(limitMs: number): void {
     this.remaining();
     const { wall, monotonic } = momentOf(this.#clock);

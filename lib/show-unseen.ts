@@ -1,4 +1,4 @@
-/** What belongs to an emoji and is no sign of its own. */
+/** What belongs to an emoji and is no character of its own. */
 const IN_EMOJI = '[\\u2190-\\u27ff\\u2900-\\u2bff\\u3030\\u303d\\u3297\\u3299\\u{1f000}-\\u{1faff}]\\ufe0f?\\u200d?|\\ufe0f\\u20e3';
 const UNSEEN =
   '[\\0-\\x08\\x0b-\\x1f\\x7f-\\x9f\\u00ad\\u034f\\u061c\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b-\\u200f\\u2028-\\u202e' +
@@ -13,8 +13,8 @@ export function writeOut(sign: string): string {
 }
 
 /**
- * Writes out the signs that cannot be seen, or that move or cover what stands beside them, as `\u202e`. With them a command, or a name, can
- * look like another one.
+ * Writes out characters that cannot be seen, or that move or cover what stands beside them, as in `\u202e`. They can make a command or a
+ * name look like another one.
  */
 export const showUnseen = (text: string): string =>
   text.replaceAll('\r\n', '\n').replace(SIGNS, (all, unseen?: string) => (unseen === undefined ? all : writeOut(unseen)));

@@ -4,7 +4,7 @@ const PIECE = 1000;
 const LINES = /^[^]+(?=\n)/;
 const WORDS = /^[^]{500,} /;
 
-/** A long text in pieces that can be drawn one by one, each below the other: one ends where a line does, or at least a word. */
+/** A long text in pieces that can be drawn one below the other. Where possible a piece ends with a line, or at least with a word. */
 export function textPieces(text: string): readonly string[] {
   const pieces: string[] = [];
   for (let from = 0; from < text.length;) {

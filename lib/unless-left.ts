@@ -1,6 +1,6 @@
 import { abortReason } from './coded-error';
 
-/** What the work answers. Whoever leaves by the signal waits no longer, and fails with its reason; the work goes on. */
+/** Waits for the work, but no longer than until the signal aborts: then it fails with the signal's reason, and the work goes on. */
 export async function unlessLeft<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   let leave = () => undefined as void;
   const left = new Promise<never>((_, reject) => {

@@ -10,13 +10,13 @@ import { lastingRead } from './lasting-read';
 /** The code of a refusal that has no status of its own. */
 export const REFUSED = 'refused';
 
-/** Another try may be heard: who asks has to sign in, to be quicker or to wait. */
+/** Another try may succeed: once the caller has signed in, is quicker, or has waited. */
 const PASSING: readonly unknown[] = [401, 408, 429];
 const isPage = (body: unknown) => /^\s*</.test(textOr(body, ''));
 
 /**
- * Whether somebody has answered a request, and does not take it. After anything else it may have been done: a server's fault, somebody's
- * page on the way, a time-out and a broken connection say nothing.
+ * Whether a request was answered and refused: then surely nothing was done. After any other failure it may have been: a fault of the
+ * server, a page from somebody on the way, a time-out and a broken connection say nothing.
  */
 export function isRefusal(error: unknown): boolean {
   const { status, body, code } = fieldsOf(error);
@@ -25,7 +25,7 @@ export function isRefusal(error: unknown): boolean {
 
 const withoutEffect = new WeakSet<object>();
 
-/** Marks a failure that says by itself that nothing was done, whatever its status is: nothing has left the phone, for one. */
+/** Marks a failure after which surely nothing was done, whatever its status is: for example because nothing has left the phone. */
 export function nothingDone<Failure>(error: Failure): Failure {
   if (error instanceof Error) withoutEffect.add(error);
   return error;
@@ -58,15 +58,15 @@ class OutcomeUnknownError extends CodedError {
 export const isOutcomeUnknown = (error: unknown): boolean => error instanceof OutcomeUnknownError;
 
 /**
- * For a write that is told by its answer what it has done: takes what could be read of that. Where nothing could, it is no answer. Belongs
- * into the write itself, so that somebody looks.
+ * For a write whose answer says what was done: an answer of which nothing could be read counts as none. To be called within `write`, so
+ * that `find` looks then.
  */
 export function requireAnswer<Answer>(read: Answer): NonNullable<Answer> {
   if (read === undefined || read === null) throw codedError('answer_missing');
   return read;
 }
 
-/** The same for the answer of somebody who says by `ok` whether it was done, or by `error` why not. */
+/** The same for an answer whose `ok` says whether it was done, or whose `error` says why not. */
 export function requireVerdict(answer: unknown): JsonRecord {
   const fields = fieldsOf(answer);
   requireAnswer(isFlag(fields['ok']) || isText(fields['error']) || null);
@@ -74,8 +74,8 @@ export function requireVerdict(answer: unknown): JsonRecord {
 }
 
 /**
- * Looks whether something was done all the same: undefined when it surely was not. It fails when that cannot be seen, as where a list has
- * further pages. Undefined in its place: nobody can look.
+ * Looks whether something was done although no answer came. Answers undefined when it surely was not, and fails when that cannot be told,
+ * as when a list has further pages. Undefined in place of the function: nobody can look.
  */
 export type Find<Done> = (() => Promise<Done | undefined>) | undefined;
 

@@ -16,7 +16,7 @@ export interface MiniApp {
   readonly capabilities?: readonly string[];
   /** What it lets others open in it. */
   readonly interactions?: readonly JsonRecord[];
-  /** So many bytes lie beside its page. */
+  /** How many bytes lie beside its page. */
   readonly ballast?: number;
   /** It is on computers from the start. */
   readonly isInstalled?: boolean;

@@ -84,7 +84,7 @@ export function createHeavyMoney(clock: Clock) {
       return bill;
     },
 
-    /** So many bytes more were taken out. */
+    /** This many more bytes were taken out. */
     charge(bill: Bill, bytes: number): void {
       bill.actualBytes += bytes;
       let due = costOf(bill.actualBytes, bill.price) - bill.chargedMicroYuan;

@@ -42,7 +42,7 @@ export type HeavyPool = ReturnType<typeof createHeavyPool>;
 const PART = 1_048_576;
 const ROOM = 2_147_483_648;
 const SIGNED_MS = 60_000;
-/** So long a computer works on a video. */
+/** How long a computer works on a video. */
 const CUTTING_MS = 6000;
 
 const refuse = (status: number, error: string): never => {

@@ -63,11 +63,11 @@ export interface Engine {
    * forgets does not know any more which requests it has taken. `as` names the program that begins, if it is another one.
    */
   restart(options?: { readonly forgets?: boolean; readonly as?: Program }): void;
-  /** So many events at once: an answer in the newest session that grows by one letter a time. */
+  /** This many events at once: an answer in the newest session that grows letter by letter. */
   murmur(events: number): void;
   /** The diagnostics that a phone has sent last. */
   toldByPhone(): string;
-  /** So many models more. */
+  /** Offers this many models more. */
   crowdModels(count: number): void;
   /** Many timers, or few again. */
   crowdTimers(): void;

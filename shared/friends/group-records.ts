@@ -2,7 +2,7 @@
 
 export type GroupMemberType = 'human' | 'device' | 'agent';
 
-/** Up to so many people, the creator included, are in a new group at once; above that the others are asked first. */
+/** Up to this many people, the creator included, are in a new group at once; above that the others are asked first. */
 export const GROUP_DIRECT_JOIN_THRESHOLD = 3;
 
 /** What an assistant works with; of a group the usual, of a member its own. */

@@ -2,7 +2,7 @@
 import { isGroupMentionAllToken, mentionKey, parseGroupMentions } from './group-mentions';
 import type { GroupMessage } from './group-records';
 
-/** So many answers of assistants in a row, and none answers another one any more. */
+/** After this many answers of assistants in a row, none answers another one any more. */
 const GROUP_DEFAULT_AGENT_LOOP_CAP = 3;
 
 interface GroupTriggerQuestion {

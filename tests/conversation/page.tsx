@@ -57,7 +57,7 @@ const conversation = {
     seen = watchFrames(looksAtTexts);
   },
   seen: () => seen,
-  /** So many rows, and a last answer of this length. */
+  /** This many rows, and a last answer of this length. */
   prepare(count: number, lastLength: number): void {
     rows = Array.from({ length: count }, (_, index) => writer.row(index));
     if (lastLength > 0) rows = [...rows, { kind: 'assistant', id: 't_last', text: writer.answer(lastLength), streaming: false }];

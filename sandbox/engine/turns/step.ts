@@ -43,7 +43,7 @@ export interface AskStep {
   readonly ask: readonly AskedQuestion[];
   /** What was answered in the past. */
   readonly answered?: unknown;
-  /** After so many milliseconds the form goes as it stands. */
+  /** After how many milliseconds the form is sent as it stands. */
   readonly timeout?: number;
 }
 

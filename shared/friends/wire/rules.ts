@@ -53,7 +53,7 @@ export function sha256(value: unknown): void {
 
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_';
 
-/** So many bytes as text; bits of the last letter that carry nothing are zero. */
+/** From `min` to `max` bytes as text; bits of the last letter that carry nothing are zero. */
 export function base64url(text: unknown, min: number, max = min): void {
   hold(isText(text) && /^[\w-]+$/.test(text) && text.length % 4 !== 1, 'invalid_encoding');
   const bytes = Math.floor((text.length * 6) / 8);

@@ -2,7 +2,7 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { Circle, Path, Svg } from '../ui/images/svg';
 
-/** The app's sign: a ring with its companion on the way round. */
+/** The app's logo: a ring with its companion on the way round. */
 export function BrandMark({ size }: { readonly size: number }) {
   const { ctaGradient } = useTheme();
   return (

@@ -5,11 +5,11 @@ import type { FormAlert as Alert } from './use-sign-in';
 
 interface FormAlertProps {
   readonly alert: Alert | null;
-  /** What it speaks of is over. It goes, and leaves its room: nothing moves under the thumb of who has just mended it. */
+  /** What it speaks of has been put right. The text goes, but its room stays, so that nothing moves under the user's thumb. */
   readonly isMended: boolean;
 }
 
-/** Takes no room while there is nothing to say, but stands there: a screen reader speaks only of what changes in it. */
+/** Takes no room while there is nothing to say. It is there all the same: a screen reader only reads changes within it. */
 export function FormAlert({ alert, isMended }: FormAlertProps) {
   const styles = useStyles();
   return (

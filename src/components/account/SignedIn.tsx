@@ -10,7 +10,7 @@ import { LoginConsole } from './LoginConsole';
 import { openingTexts as texts } from './texts';
 
 /**
- * Shows its page to signed-in users and the way in to others. Until it is known who is there the app's sign stands, or why that
+ * Shows its page to signed-in users, and the sign-in page to others. Until the phone knows who is there it shows the logo, or why that
  * cannot be found out.
  */
 export function SignedIn({ children }: { readonly children: ReactNode }) {
@@ -38,7 +38,7 @@ export function SignedIn({ children }: { readonly children: ReactNode }) {
   );
 }
 
-/** The app's sign has stood there for a second by now. */
+/** The logo has stood there for a second by now. */
 function Opening() {
   const styles = useStyles();
   useEffect(() => {
@@ -56,6 +56,6 @@ function Opening() {
 
 const useStyles = makeStyles(({ colors }) => ({
   waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.bgBase },
-  // The sign keeps its place.
+  // The logo keeps its place.
   opening: { position: 'absolute', top: '50%', marginTop: 56 },
 }));

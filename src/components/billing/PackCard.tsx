@@ -12,7 +12,7 @@ interface PackCardProps {
   readonly onChoose: (pack: RechargeProduct) => void;
 }
 
-/** So many credits for such a price. */
+/** How many credits a pack has, and what it costs. */
 export function PackCard({ pack, chosen, onChoose }: PackCardProps) {
   const styles = useStyles();
   const { name, totalPoints, bonusPoints, price } = pack;

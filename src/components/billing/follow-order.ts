@@ -6,7 +6,7 @@ import { isPaymentOrderSettled, readOrder, type PaymentOrder } from './payment-o
 
 /** From the end of one read to the next. */
 const RECHARGE_POLL_INTERVAL_MS = 3000;
-/** So many in a row end it. */
+/** How many in a row end it. */
 const RECHARGE_POLL_MAX_FAILURES = 10;
 
 interface Following {

@@ -60,7 +60,7 @@ export function readOrder(reply: unknown): PaymentOrder | null {
   };
 }
 
-/** So many bytes fit into a code. */
+/** How many bytes fit into a code. */
 const LONGEST_CODE = 2331;
 
 /** Without a payment service behind it an order comes with an address that no payment app knows. */

@@ -21,7 +21,7 @@ export interface ComposerProps extends ComposerWork {
   readonly onStop: () => void;
 }
 
-/** So long a finger may be on its way to a button that has just gone. */
+/** How long a finger may be on its way to a button that has just gone. */
 const FINGER_MS = 600;
 
 export function ComposerPane({

@@ -8,7 +8,7 @@ import { inputLetters } from './input-text';
 import { type AppInText, namePartsOf, type Paragraph } from './mentions/paragraphs';
 import { ParagraphText } from './ParagraphText';
 
-/** A paragraph of what is being written. Touches go to the input below, but for those on the names of apps. */
+/** A paragraph of what is being written. Touches go to the input below, except for those on the names of apps. */
 export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
   const styles = useStyles();
   const [lines, setLines] = useState<readonly TextLayoutLine[]>([]);

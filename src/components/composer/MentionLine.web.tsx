@@ -6,7 +6,7 @@ import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import type { AppInText, Paragraph } from './mentions/paragraphs';
 import { ParagraphText } from './ParagraphText';
 
-/** A paragraph of what is being written. Clicks go to the input below, but for those on the names of apps. */
+/** A paragraph of what is being written. Clicks go to the input below, except for those on the names of apps. */
 export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
   return (
     <View aria-hidden style={{ pointerEvents: 'none' }}>

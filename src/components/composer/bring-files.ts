@@ -13,7 +13,7 @@ export type FileActions = Pick<
   'admitChatAttachments' | 'admitPrompt' | 'readHeavyQuote' | 'roadForFiles' | 'stageUnsentDraftAttachment' | 'startPickedHeavyUpload'
 >;
 
-/** Brings the bytes of an attachment to where its prompt can refer to them, and has the draft know. */
+/** Brings the bytes of an attachment to where its prompt can refer to them, and notes that in the draft. */
 export type StageAttachment = (attachment: ComposerAttachment, draft: DraftContext, signal: AbortSignal) => Promise<ComposerAttachment>;
 
 export interface Bringing {
@@ -25,7 +25,7 @@ export interface Bringing {
 export interface Progress {
   /** From 0 to 1, by the attachment's name in its draft. */
   readonly shares: Readonly<Record<string, number>>;
-  /** A file has come to the computer by way of the paid pool, and the user has not put that word away. */
+  /** A file has come to the computer through the paid pool, and the user has not closed the notice about it. */
   readonly isPaid: boolean;
 }
 

@@ -52,7 +52,7 @@ export interface EditorProps {
 export const scopeOf = (context: DraftContext | null): string => JSON.stringify([context?.ownerKey ?? null, context?.key ?? null]);
 
 const nothing = { text: '', attachments: [], selection: { start: 0, end: 0 }, moved: null } as const;
-/** The computer may have forgotten them meanwhile. What others have brought is not paid for again. */
+/** The computer may have forgotten the files of a saved draft: they are brought again, except those that would be paid for again. */
 const broughtAgain = (attachments: DraftContent['attachments']) =>
   attachments.map((one) => (one.localRef === undefined || placeNamed(one.stagingId) === 'relay' ? one : { ...one, needsRestage: true }));
 
@@ -112,7 +112,7 @@ export function createComposerEditor(drafts: Drafts) {
     void edit({ text: before.slice(0, selection.start) + text + before.slice(selection.end), selection: cursor, moved: cursor });
   };
 
-  /** The same draft stands in another page of the app, too: what is written or sent there is so here, and nothing is undone. */
+  /** Another page of the app has changed the same draft, or sent it: this one shows what it is now. */
   const follow = async (context: DraftContext): Promise<void> => {
     const token = guard.capture();
     const draft = await drafts.loadComposerDraft(context.ownerKey, context.key);

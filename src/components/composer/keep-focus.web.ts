@@ -13,7 +13,7 @@ export const keepFocus = {
 export const isBesideInput = (next: EventTarget | null): next is HTMLElement =>
   next instanceof HTMLElement && next.matches('[data-beside-input]');
 
-/** A keyboard or a screen reader has to leave the input to press such a button. Who goes on writing then is taken back to it. */
+/** Keyboards and screen readers have to leave the input to press such a button. Afterwards this takes their user back to it. */
 export function backToInput(press: GestureResponderEvent): void {
   const button = press.currentTarget as unknown as Element;
   if (document.activeElement !== button) return;

@@ -1,4 +1,4 @@
-// The way of what was written out of the composer.
+// How what was written leaves the composer.
 //
 //   all is in the box ──▶ all may go ──▶ attachments are brought on their way ──▶ the draft is saved and handed over ──▶ the screen
 //   sends ──▶ the composer is emptied

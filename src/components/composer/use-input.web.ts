@@ -43,7 +43,7 @@ export function useInput({ editor, projection, moved, focused, staysOnTab, onMen
     if (mentions.length > 0) history.current = [...history.current.slice(1 - REMEMBERED), { text, raw: editor.store.getState().text }];
   }, [editor, projection, moved, focused]);
 
-  /** The button that sends stands there only while somebody writes. Who goes to it has not ended yet. */
+  /** The send button is there only while somebody writes. So moving the focus to it does not end the writing yet. */
   const leaveFor = (next: EventTarget | null) => {
     if (next === elementOf()) return;
     if (!focused || !isBesideInput(next)) onBlur();
@@ -103,7 +103,7 @@ const growsByItself = CSS.supports('field-sizing', 'content');
 // Its caret would take the colour of the text, which may be hidden.
 export const inputStyle = (accent: string) => ({ ...growingInput(PADDING), caretColor: accent }) as TextStyle;
 
-/** Nothing but the placeholder stands there: beside large letters its end gives way, and not the page above. */
+/** While only the placeholder stands there: where letters are large its end is cut off, rather than the field growing. */
 export const whileEmpty = { place: { flexBasis: 48 }, input: { whiteSpace: 'nowrap' } as TextStyle };
 
 export const restsWhileSending = true;

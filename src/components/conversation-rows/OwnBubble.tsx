@@ -16,7 +16,7 @@ interface OwnBubbleProps {
   readonly caption: ReactNode;
 }
 
-/** Whether a message was seen on its way before: then its ground fills, and the line about it closes. */
+/** Whether a message was already shown while it was on its way: then its bubble fills with colour, and the line below it closes. */
 export const SeenOnItsWay = createContext(false);
 
 const PALE = 0.55;

@@ -2,7 +2,7 @@
 
 export interface OpenedGroup {
   readonly open: boolean;
-  /** So many pictures show. */
+  /** How many pictures show. */
   readonly limit: number;
 }
 

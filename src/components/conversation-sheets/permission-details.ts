@@ -56,7 +56,7 @@ export const readable = (text: string): string =>
     .replace(/[^\S\n]{24,}/g, ' ⋯ ')
     .trimEnd();
 
-/** To a shell they are letters. What stands behind a "#" that follows one looks like a note, and runs. */
+/** Blanks to the eye, letters to a shell. Behind one of them a "#" begins no comment: what seems to be one runs. */
 const LIKE_BLANKS = /[^\S\n\t ]/g;
 
 /** All that has to be read before the request is answered. */

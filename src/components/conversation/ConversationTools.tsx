@@ -26,7 +26,7 @@ interface ConversationToolsProps {
   readonly onLayout: (event: LayoutChangeEvent) => void;
 }
 
-/** The model, and what the session has to show for itself. Signs join from the right end, where a place is kept for the ring. */
+/** The model, and an icon for each thing that the session has. They join from the right end, where a place is kept for the ring. */
 export function ConversationTools({ model, extras, usage, isBusy, onOpen, onLayout }: ConversationToolsProps) {
   const styles = useStyles();
   const isRoomy = useIsRoomy();

@@ -58,8 +58,8 @@ export function PendingScreen() {
 }
 
 /**
- * On with the session once it is there; back to where it was written when it could not be sent, or when there is none: a browser
- * leads here again long after it was sent.
+ * Goes on to the session once it is there. Goes back to where the message was written when it could not be sent, or when there is none: a
+ * browser's history can lead here long after it was sent.
  */
 function useBecomeSession(pending: PendingFirstMessage | null, back: () => void): void {
   const consume = useOrvoStore((state) => state.consumePendingFirstMessage);

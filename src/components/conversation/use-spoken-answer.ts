@@ -14,7 +14,7 @@ function outcomeOf(rows: readonly ChatRow[]): string {
   return '';
 }
 
-/** Says that an answer is awaited, and reads it out when it is complete: live words that grow would be read anew with each of them. */
+/** Says that an answer is awaited, and reads it out once it is complete: while it grows, each new word would have all of it read again. */
 export function useSpokenAnswer(isAtWork: boolean, isInFront: boolean, rows: readonly ChatRow[]): void {
   const isAwaited = useRef(false);
   useEffect(() => {

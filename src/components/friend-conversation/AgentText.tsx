@@ -8,7 +8,7 @@ const MARKED = /(`[^`\n]+`|\*\*[^*\n]+\*\*)/;
 /** Beyond it nothing is marked: it would hold up the page. */
 const MOST_PIECES = 2000;
 
-/** What an assistant writes to a friend of its owner: two marks are shown as what they mean, and nothing in it can be opened or loaded. */
+/** What an assistant writes to a friend of its owner: only two kinds of marks are drawn, and nothing in it can be opened or loaded. */
 export function AgentText({ text }: { readonly text: string }) {
   const styles = useStyles();
   const words = breakable(text);

@@ -159,7 +159,7 @@ function textOf({ of, error }: { readonly of: 'begin' | 'finish'; readonly error
   return friendsErrorMessage(error, of === 'begin' ? texts.notBegun : texts.notFinished);
 }
 
-/** Names can be chosen, also to look like another's: what the user calls them and their number cannot. */
+/** Anybody can choose a name that looks like somebody else's. So what the user calls them and their number stand beside it. */
 function Receiver({ peer: { id, known }, name }: { readonly peer: Peer; readonly name: string | undefined }) {
   const facts = [known?.remark, known?.orvoId, id].map((fact) => personName(fact)).filter((fact) => fact !== '');
   return (

@@ -28,7 +28,7 @@ interface TalkListProps {
 /** About a screen of text, and so many rows when they are short. */
 const SCREEN_LETTERS = 700;
 const SCREEN_ROWS = 10;
-/** So much is to stand above what one sees. */
+/** How much is to stand above what is in sight. */
 const AHEAD = 900;
 
 /** The first of those that fill a screen and end before `end`. */
@@ -44,7 +44,7 @@ export function TalkList({ ref, items, above, endSpace }: TalkListProps) {
   const [end] = useState(() => createNewestEnd(atRest));
   const scroll = useRef<HeldScrollRef>(null);
   const [firstId, setFirstId] = useState(() => items[screenBefore(items, items.length)]?.id);
-  // One that has gone has stood in front of all that there are now. Where others have joined in front, a screen is filled anew.
+  // Once the first item has gone, the list begins with what there is. It always fills a screen.
   const first = Math.min(
     Math.max(
       items.findIndex(({ id }) => id === firstId),

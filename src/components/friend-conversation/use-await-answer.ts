@@ -3,10 +3,10 @@ import { clock } from '../../platform/clock';
 import { useBeat } from '../page-work/use-beat';
 
 const BEAT_MS = 5000;
-/** So long after the last word one still waits for the next. */
+/** How long after the last word the next one is still awaited. */
 const PATIENCE_MS = 120_000;
 
-/** An answer does not announce itself: whoever has written waits for it, and then for the next one. `newest` names the last word. */
+/** Nothing announces an answer: after the user has written, the page looks for it, and then for the next. `newest` names the last one. */
 export function useAwaitAnswer(look: () => Promise<unknown>, isSeen: boolean, newest: string | undefined) {
   const [isAwaiting, setAwaiting] = useState(false);
   useEffect(

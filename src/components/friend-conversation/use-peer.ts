@@ -28,7 +28,7 @@ export interface Peer {
   readonly online: boolean | undefined;
 }
 
-/** Who somebody is, by the account service: it is asked each time, and the address counts until it has answered. */
+/** Who somebody is, as the account service says. It is asked each time; until it has answered, what the page's address says counts. */
 export function usePeer(to: ConversationWith, id: string, isOwn: boolean, isSeen: boolean, claimed: Claimed): Peer {
   const askAccount = useOrvoStore((state) => state.askAccount);
   const { data: known } = usePerson(id, isSeen && !isOwn);

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { sameFact } from '../../../lib/same-fact';
 import { useKeptRead } from '../page-work/use-kept-read';
 
-/** As `useKeptRead`, and `markRead` hears of what was read, once the user is looking. What is read again without news is no news. */
+/** As `useKeptRead`. Besides, `markRead` is told of what was read once the user is looking, but not of an answer that says nothing new. */
 export function useSeenRead<Data>(
   name: string,
   { read, wanted, isSeen }: { readonly read: () => Promise<Data>; readonly wanted: boolean; readonly isSeen: boolean },
@@ -18,7 +18,7 @@ export function useSeenRead<Data>(
     wanted,
   );
   const { data } = reading;
-  /** At first what an earlier visit has read: others may have written since, and nobody has seen that yet. */
+  /** At first what an earlier visit has read: whatever others have written since has still to be marked. */
   const marked = useRef(data);
   const mark = useEffectEvent(async (seen: Data) => {
     marked.current = seen;

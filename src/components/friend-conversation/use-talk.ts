@@ -33,7 +33,7 @@ export function useTalk(to: ConversationWith) {
   const person = isPerson ? to.person : to.owner;
   const isOwn = !isPerson && person === me;
   const key = isPerson ? personKey(person) : to.key;
-  // Of one's own computer there is nothing else to read: while it is away, that is what the page says.
+  // With the user's own computer there are only letters: while it is away, the page has to say so.
   const asksLetters = isConnected || isOwn;
   const letters = useLetters(key, asksLetters, isSeen);
   const lacksService = isConnected && lacksFriendsService(letters.error);

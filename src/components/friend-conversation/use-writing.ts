@@ -8,8 +8,8 @@ import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 
 /**
- * What is being written in a conversation, for its page: that is drawn anew by no key. `hasArrived` looks at what the page shows, which
- * is another thing whenever `shown` is.
+ * What is being written in a conversation. Its page is not drawn anew with each key. `hasArrived` looks at what the page shows, and is
+ * asked again whenever `shown` changes.
  */
 export function useWriting(conversation: string, shown: unknown, hasArrived: (attempt: Attempt) => boolean): Writing {
   const { drafts, store } = useCore();

@@ -27,7 +27,8 @@ export interface ConversationLine extends TalkLine {
 const list = { scope: 'cloud', domain: 'friend-conversations', ttlMs: 0 } as const;
 
 /**
- * With whom the user has written, whichever way. While their computer is away its list stays as it was read last, and new cards join it.
+ * With whom the user has written, by letter or by card. While their computer is away, its list stays as it was read last, and new cards
+ * join it.
  */
 export function useConversations() {
   const isSeen = useFocusedForeground();

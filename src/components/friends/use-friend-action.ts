@@ -26,8 +26,8 @@ interface Action {
 const PATIENCE_MS = 300;
 
 /**
- * A button that sends a friend command: one at a time, `busy` names it, and a failure is told. `holdsUp` says that it takes long, so
- * the others have to show that they rest.
+ * For buttons that send friend commands: one at a time, named by `busy`, and a failure is told. `holdsUp` says that it takes long, so the
+ * other buttons have to show that they are disabled.
  */
 export function useFriendAction() {
   const ask = useOrvoStore((state) => state.friendCommand);

@@ -8,7 +8,7 @@ import { useFocusedForeground } from '../shell/use-focused-foreground';
 
 const BEAT_MS = 60_000;
 
-/** How many notifications wait. While it is seen it is read each minute, and what is new among them makes the friends' lists old. */
+/** How many notifications wait, read each minute while the badge is in sight. When there are others, the friends' lists become old. */
 export function useFriendsBadge() {
   const ask = useOrvoStore((state) => state.friendCommand);
   const count = useMemo<DisplayReadRequest<NotificationCount>>(

@@ -87,7 +87,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
       },
     });
   };
-  // What an action has said stays until the next one; what a read has said goes with the next that succeeds.
+  // The failure of an action stays until the next action; that of a read, until a read succeeds.
   const trouble = failure ?? (error === null || isAbort(error) ? null : friendsErrorMessage(error, texts.failed));
   return (
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingBottom: keyboardOpen ? keyboardBottom : bottom }]}>

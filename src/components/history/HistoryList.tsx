@@ -28,7 +28,7 @@ interface HistoryListProps {
 /** What fills the tallest phone. */
 const FIRST_ROWS = 12;
 
-/** The way to more is a row of its own: it comes after all others, and none that is drawn later moves it away from a finger. */
+/** The button for more is a row of its own: it comes after all others, so that none that is drawn later moves it away from a finger. */
 const LOAD_MORE = 'load-more' as const;
 
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */

@@ -31,7 +31,7 @@ interface HistoryRowProps {
   readonly now: number;
 }
 
-/** The parts are drawn anew only when they show something else: what goes on in one session moves one row. */
+/** Its parts are drawn anew only when they show something else, so what happens in one session costs one row. */
 export function HistoryRow({ row, actions, now }: HistoryRowProps) {
   if (row.kind === 'session') {
     const { conversation, showWorkspaceTag = false, workspaceName } = row;

@@ -1,4 +1,4 @@
-// Tells a tap on a row from a finger that began elsewhere, slid away, or came down on what was another list then.
+// Tells a tap on a row from a finger that began elsewhere, slid away, or came down while the list was another one.
 //
 // The clicks of a browser and the presses of a screen reader carry no touches: where rows can be tapped at all, they count.
 
@@ -11,7 +11,7 @@ export interface TouchEvent {
   readonly nativeEvent: { readonly touches?: ArrayLike<Touch>; readonly changedTouches?: ArrayLike<Touch> };
 }
 
-/** So far a finger may move sideways, in layout units. */
+/** How far a finger may move sideways, in layout units. */
 const STILL = 10;
 
 function rowPoint({ nativeEvent }: TouchEvent, changed: boolean): { readonly x: number; readonly id: number } | null {

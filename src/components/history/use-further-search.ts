@@ -3,7 +3,7 @@ import { isInReach } from '../../features/control-plane/connection/model/how-con
 import { clock } from '../../platform/clock';
 import { useOrvoStore } from '../shell/app-core';
 
-/** So many pages of the list at a time. */
+/** How many pages of the list are read at a time. */
 const PAGES = 4;
 
 /**

@@ -19,7 +19,7 @@ export function useHistoryActions(active: boolean) {
   const [isOutdated, setOutdated] = useState(false);
   const failures = useChatStatusNotice(null, { surface: 'history-action', active });
 
-  // What happens in a session tells the list nothing of its time. Nothing is asked while the drawer slides in.
+  // The events of a session do not tell the list when it changed last, so that is read. Nothing is asked while the drawer slides in.
   const connected = useOrvoStore((state) => state.connectionState === 'connected');
   useEffect(() => {
     if (!connected) return undefined;

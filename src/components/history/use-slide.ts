@@ -6,7 +6,7 @@ const IN_MS = 260;
 const OUT_MS = 220;
 const SHADE_MS = 200;
 const BACK_MS = 180;
-/** So far a finger moves before the panel follows it, and before letting go sends the panel away. */
+/** How far a finger moves before the panel follows it, and before letting go sends the panel away. */
 const BEGUN = 10;
 const FAR = 60;
 const useNativeDriver = Platform.OS !== 'web';
@@ -14,14 +14,14 @@ const useNativeDriver = Platform.OS !== 'web';
 interface Slide {
   /** Also while it still slides out. */
   readonly isShown: boolean;
-  /** Whether it has come to rest: the second tap of those who tap twice to open it is not meant for what lies beside it. */
+  /** Whether it has come to rest. Before that a tap beside it does not close it: it may be the second half of a double tap. */
   readonly isAtRest: () => boolean;
   readonly panel: object;
   readonly shade: object;
   readonly touches: ViewProps;
 }
 
-/** Moves a panel in from the left and out again. A finger can push it away, while there is somebody to tell. */
+/** Moves a panel in from the left and out again. A finger can push it away as long as there is a `leave` to tell. */
 export function useSlide(open: boolean, width: number, leave: (() => void) | undefined): Slide {
   const reduced = useReducedMotion();
   const [isShown, setShown] = useState(open);
@@ -63,7 +63,7 @@ export function useSlide(open: boolean, width: number, leave: (() => void) | und
     }).panHandlers;
   }, [offset, leave]);
 
-  // Who wants things to stand still sees it fade in its place.
+  // For users who have asked for less motion it fades in its place.
   const isAtRest = () => atRest.current;
   return { isShown, isAtRest, panel: reduced ? { opacity } : { transform: [{ translateX: offset }] }, shade: { opacity }, touches };
 }

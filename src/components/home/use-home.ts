@@ -52,7 +52,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
   };
 }
 
-/** For so long it stands there that a message has arrived. */
+/** How long the page says that a message has arrived. */
 const ARRIVED_MS = 3000;
 
 /** One that arrives while the user waits for it here, and one that has failed once the user has gone on to something else. */

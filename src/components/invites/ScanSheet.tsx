@@ -76,7 +76,7 @@ function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
   const askAccount = useOrvoStore((state) => state.askAccount);
   const [hint, setHint] = useState<string | null>(null);
   const { busy, press } = usePress<'code'>();
-  /** The camera tells of a code again and again. One that led nowhere counts anew when the user has read so and had time to turn away. */
+  /** The camera reports a code again and again. One that led nowhere is ignored until the user has read so and had time to turn away. */
   const refused = useRef({ code: '', until: 0 });
   const tell = (title: string, message: string) => {
     refused.current.until = Infinity;

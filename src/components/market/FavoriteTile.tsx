@@ -43,7 +43,7 @@ interface FavoriteTileProps extends FaceProps {
   readonly drag: GridDrag;
   readonly onOpen: () => void;
   readonly onArrange: (arranging: boolean) => void;
-  /** So many slots on. */
+  /** Moves it by this many slots. */
   readonly onStep: (slots: number) => void;
   readonly onRemove: () => void;
 }
@@ -53,7 +53,7 @@ const Wiggling = createMotion({
   frames: [{ rotate: '0deg' }, { rotate: '1.2deg' }, { rotate: '0deg' }, { rotate: '-1.2deg' }, { rotate: '0deg' }],
 });
 
-/** What a finger touches stays the same part of the page whatever begins meanwhile: else the touch would end with it. */
+/** The element under the finger stays the same one whatever begins meanwhile: if it were replaced, the touch would end. */
 export function FavoriteTile({
   app,
   place,

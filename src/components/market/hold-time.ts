@@ -1,2 +1,2 @@
-/** So long a finger stays where it is to hold an app, in milliseconds. */
+/** How long a finger stays where it is to hold an app, in milliseconds. */
 export const HOLD_MS = 350;

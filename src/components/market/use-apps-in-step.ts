@@ -11,9 +11,8 @@ import { useForeground } from '../shell/use-foreground';
 const SOON_MS = 300;
 
 /**
- * While it is `wanted`, the list of apps is asked for again whenever it may have changed: the computer is there, or says that its apps
- * are others; a road has come on which the market answers; the user is back; or it could not be read. What is known stays in the store
- * meanwhile.
+ * While it is `wanted`, the list of apps is read again whenever it may have changed: the computer is there again, or says that its apps
+ * have changed; the market can be reached now; the user is back; or the last read has failed. What is known stays in the store meanwhile.
  */
 export function useAppsInStep(wanted = true) {
   const refresh = useOrvoStore((state) => state.refreshMobileApps);

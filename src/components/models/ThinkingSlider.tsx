@@ -18,7 +18,7 @@ interface ThinkingSliderProps {
   readonly onChoose: (level: string) => void;
 }
 
-/** For so long a chosen level stands there unconfirmed. */
+/** How long a chosen level stands there unconfirmed. */
 const HOLD_MS = 1500;
 
 /** How hard the model thinks: dragged across the levels, chosen when let go. */

@@ -4,8 +4,8 @@ import { abortError } from '../../../lib/coded-error';
 import { clock } from '../../platform/clock';
 
 /**
- * Does the same again and again, each time so many milliseconds after the last one has ended; with `false` it rests. The pause may depend
- * on how long this has gone on.
+ * Repeats `act`, each time so many milliseconds after the last one has ended; with `false` it rests. The pause may depend on how long this
+ * has gone on.
  */
 export function useBeat(act: () => Promise<unknown>, every: number | ((passedMs: number) => number) | false): void {
   const beat = useEffectEvent(act);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { clock } from '../../platform/clock';
 
-/** Whether something has held for so long; what has a name begins anew with another one. `already`: when the part begins, it has. */
+/** Whether something has held for `ms`. If it has a name, another name begins anew. `already`: it counts so at the first drawing. */
 export function useLasting(holds: boolean | string, ms: number, already: boolean): boolean {
   const [lasting, setLasting] = useState(already && holds);
   useEffect(() => {

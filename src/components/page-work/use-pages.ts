@@ -42,7 +42,7 @@ export function usePages<Pages>(held: Held<Pages>, lengthen: (shown: Pages) => P
   };
   return {
     busy,
-    /** Why there is no further page; why there is no first one is told by `held`. A list that was read anew knows nothing of it. */
+    /** Why no further page could be read, until the list is read anew. `held` tells why there is no first one. */
     error: failure !== null && failure.shown === held.data ? failure.error : null,
     refresh,
     more,

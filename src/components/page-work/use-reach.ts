@@ -7,8 +7,8 @@ import { useLasting } from './use-lasting';
 const AWAY_MS = 2000;
 
 /**
- * Where the chosen computer is, as a page speaks of it. Most losses are over before anybody has read of them: `between` what was there
- * stays, and nothing on the page moves.
+ * Whether the chosen computer can be reached, as a page tells it. Most losses are over before anybody has read of them: so at first it is
+ * "between", while which the page stays as it is.
  */
 export function useReach(): 'near' | 'between' | 'away' {
   const isForeground = useForeground();

@@ -26,7 +26,7 @@ function useNamedPicture(href: string) {
   // Nobody has answered: the question is open again as soon as the phone has lost touch.
   if (!isLive && answer?.hasFailed === true) setAnswer(undefined);
   const here = resolveRegisteredImage(imageScope, href, workspace);
-  /** The beginning of a message, kept from before, belongs to none that could be looked up; where the computer is there, the whole follows. */
+  /** False for a preview, which belongs to no message that could be looked up. With the computer in reach, the whole message follows. */
   const hasPlace = sessionId !== '' && messageId !== '';
   const isOpen = hasPlace && here === undefined && answer?.to !== question;
   const isAwaited = isOpen || (!hasPlace && isLive);

@@ -6,7 +6,7 @@ import { pictureTexts as texts } from './texts';
 
 export interface Shown {
   readonly uri: string;
-  /** Of a drawing. No image view gets one: some know none, and in others a few letters can stop the whole app. */
+  /** The markup, if it is an SVG. Image views never get one: some cannot draw it, and in others a short one can block the whole app. */
   readonly svg?: string;
 }
 

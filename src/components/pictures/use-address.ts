@@ -15,7 +15,7 @@ interface Address {
   readonly retry: () => void;
 }
 
-/** Numbers the roads that a file can take, also the same one when it is back; 0 while there is none. */
+/** A number for the road that files can take. It changes with each loss, even if the same road comes back; 0 while there is none. */
 function createRoadNumber() {
   let road = '';
   let number = 0;

@@ -1,4 +1,4 @@
-// With which model and thinking level the computer starts what has no choice of its own, as the user reads it.
+// The computer's default model and thinking level, as the user sees them.
 import type { MobileCatalogDisplay, ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
 
@@ -15,8 +15,8 @@ interface ShownDefaults {
 }
 
 /**
- * What the computer has said counts; a choice only on its way there, and until the computer has told of it. Where nobody knows what the
- * computer has, `own` does: what this phone has chosen last.
+ * What the computer has said counts. The user's choice counts while it is on its way there, and until the computer has told of it. `own`,
+ * the last choice on this phone, counts when nobody knows what the computer has.
  */
 export function shownDefaults(told: Told, own: ChatDefaults | null, chosen: ChosenDefaults | null, isSaving: boolean): ShownDefaults {
   const known = told === undefined || told.status === 'error' ? own : told;

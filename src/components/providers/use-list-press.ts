@@ -5,7 +5,7 @@ import { tellFailure } from '../status/tell-failure';
 import { refusalText } from './refusal-text';
 import type { ProviderList } from './use-provider-list';
 
-/** What a button does to one entry of a list. The newest press counts: of an older one nobody hears. */
+/** What a button does to one entry of a list. The newest press counts: a failure of an older one is not told. */
 export function useListPress<Entry>({ after }: Pick<ProviderList<Entry>, 'after'>) {
   const { store } = useCore();
   const { busy, press } = usePress<string>();

@@ -3,7 +3,7 @@ import { FORMULA_EFFORT } from '../../platform/drawings/formula-effort';
 import { hardLetters } from './is-heavy';
 import type { Block, Inline } from './parse-markdown';
 
-/** So many plain letters are as much work as an element; more of them where no line has to be broken. */
+/** How many plain letters are as much work as an element; more of them where no line has to be broken. */
 const LETTERS = 20;
 const CODE_LETTERS = 200;
 /** The name of an app follows the computer's list of them. A picture may have to be asked for. */

@@ -185,8 +185,8 @@ function inlineOf(token: Token | undefined): Inline[] {
 }
 
 /**
- * What is marked within too many marks looks like what is around it. A formula that `isLinked` stays as it was written: it could look
- * like the name of another place.
+ * Marks that are nested too deeply are ignored. Within a link (`isLinked`) a formula stays as it was written: drawn, it could look like the
+ * name of another place.
  */
 function toInline(tokens: readonly Token[], depth = 0, isLinked = false): Inline[] {
   const content: Inline[] = [];

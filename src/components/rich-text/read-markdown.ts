@@ -23,10 +23,10 @@ const BEGINNING = /^(?:\s*$|[\s>]*(?:[-*+]|\d+[.)])\s)/;
 const FENCES = /^[ \t>]*(?<fence>`{3,}|~{3,})(?<words>.*)/gm;
 /** The next letter may be the digit of a price. */
 const LAST_FORMULA = /\$[^\s$](?:[^$\n]*[^\s$])?\$$/;
-/** Beyond it the reader waits longer for the closing than he sees open marks. */
+/** Closing a longer text would take longer than its open marks are seen. */
 const LONGEST = 4000;
 
-/** Closes what the last paragraph leaves open. To look through all of a long list at every word would take too long. */
+/** Closes what the last paragraph leaves open. Only that is looked at: all of a long list would take too long for every new word. */
 function closeEnd(growing: string): string {
   const source = LAST_FORMULA.test(growing) ? growing.slice(0, -1) : growing;
   let from = source.trimEnd().length;
@@ -62,8 +62,8 @@ export function readMarkdown(text: string, definitions: string, growing: boolean
 }
 
 /**
- * How many of them no further text can change. What ends a block may turn out to be its next line, as long as its own first two
- * lines are not complete: "#" becomes "#tag", "2" becomes "2. More".
+ * How many blocks no further text can change. The last one can. So can the one before it, as long as the first two lines of the last are
+ * not complete: they may turn out to continue it, as "#" becomes "#tag" and "2" becomes "2. More".
  */
 function settledBlocks({ text, places }: MarkdownText): number {
   const [start] = places.at(-1) ?? [0];

@@ -98,7 +98,7 @@ export function createArchiveSession({ compactionId, fetchPage, now }: ArchiveOp
     getState: () => state,
     subscribe: changed.add,
     start,
-    /** Comes with every movement near the oldest row: after a failure the computer is left in peace until somebody presses. */
+    /** Called with every movement near the oldest row. After a failure it does nothing: then the user has to press. */
     async loadOlder(): Promise<void> {
       if (state.failure === undefined) await readOlder();
     },
@@ -112,7 +112,7 @@ export function createArchiveSession({ compactionId, fetchPage, now }: ArchiveOp
 
 const GONE = /archive\.not_found|session\.not_found/;
 
-/** An answer that does not know the archive comes from the computer; one that does not know the call, from a road that cannot carry it. */
+/** A 404 that names the archive or session comes from the computer. Any other comes from a road that cannot carry the call. */
 function classifyArchiveFailure(error: unknown): ArchiveFailure {
   const { status, code, body } = fieldsOf(error);
   if (status !== 404) return 'network';

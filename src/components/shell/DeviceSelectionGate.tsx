@@ -50,7 +50,7 @@ function useArriving(hydrated: boolean, accountId: string | undefined, selection
   return isArriving;
 }
 
-/** The sign of the sign-in page goes on standing there: the app's first page is not seen before the choice. */
+/** The logo of the sign-in page stays: the app's first page is not seen before a computer is chosen. */
 function Sign() {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();

@@ -38,7 +38,7 @@ function useLoginOfOtherPages(): void {
       otherPages.subscribe((user) => {
         const state = store.getState();
         if (state.hydrated && user === userOf(state)) return;
-        // Where somebody has been is theirs, and the page's address can name their friend. Who comes by an invitation stays there.
+        // The page's address may name a friend of the user who has left: nobody else is to see it. An invitation stays open.
         if (userOf(state) === '') reloadApp();
         else startOver();
       }),

@@ -1,4 +1,4 @@
-// The first screen is drawn once, in one go, with what is saved and in the user's theme. Until then the sign stands that the phone or
+// The first screen is drawn once, in one go, with what is saved and in the user's theme. Until then the logo is seen that the phone or
 // the page shows by itself, but never for long.
 import { useLayoutEffect, useState, type ComponentType } from 'react';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';

@@ -1,4 +1,4 @@
-// When the app speaks of its connection: trouble that lasts, and recovery that waits for the user until it has worked.
+// When the app speaks of its connection: while trouble lasts, and from when recovery has given up until it has worked.
 import { useEffect, useState } from 'react';
 import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { clock } from '../../platform/clock';
@@ -19,7 +19,7 @@ export interface HealthNoticeOptions {
   readonly foreground: boolean;
   /** A mini app covers the pages. */
   readonly appInFront: boolean;
-  /** Gets whether recovery has given up, as the pressed notice said, and a way to say that it begins anew. */
+  /** `recovering`: the notice that was pressed said that recovery had given up. `latch` keeps that notice while it begins anew. */
   readonly retry: (recovering: boolean, latch: () => void) => void;
   readonly chooseDevice: () => void;
   /** Called while lasting trouble shows. */

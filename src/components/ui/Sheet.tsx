@@ -139,8 +139,8 @@ const SINK_MS = 220;
 const CLOSES_MS = 100;
 
 /**
- * The modal around it does not move: the sheet rises, while what it belongs to grows dim, and sinks before it is closed. Who wants
- * things to stand still sees it fade.
+ * The modal around it does not move: the sheet rises, while what it belongs to grows dim, and sinks before it is closed. For users who
+ * have asked for less motion it fades.
  */
 function useRising() {
   const { height } = useWindowDimensions();

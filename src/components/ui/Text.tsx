@@ -21,7 +21,7 @@ const LARGEST_IN_BARS = 1.5;
 const spokenOnAndroid = ({ role, 'aria-live': live = role === 'alert' ? 'assertive' : undefined }: NativeTextProps) =>
   live !== undefined && live !== 'off' && Platform.OS === 'android' && { accessibilityLiveRegion: live };
 
-/** More letters than any line shows. To measure all of a text that somebody made endless would hold up the page. */
+/** More letters than any line shows. The rest is cut off: measuring all of an endless text would hold up the page. */
 const LINE = 1000;
 
 const inSight = (piece: ReactNode, lines: number | undefined): ReactNode =>

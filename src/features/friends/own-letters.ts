@@ -5,7 +5,7 @@ import { personKey } from './model/conversation-key';
 
 type BridgeCommand = (operation: FriendOperation, params: JsonRecord, directOnly?: boolean) => Promise<unknown>;
 
-/** So many letters are read at once. */
+/** How many letters are read at once. */
 export const NEWEST = 40;
 
 /** Names those of the user's own newest letters that say exactly this. */

@@ -11,7 +11,7 @@ export interface UploadJob extends Parts {
   readonly owner: string;
   /** The copy of the file. */
   readonly uri: string;
-  /** So many parts are there. */
+  /** How many parts are there. */
   readonly done: number;
   /** The user wants it gone, and the server does not know yet. */
   readonly isCancelled: boolean;

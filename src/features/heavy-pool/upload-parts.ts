@@ -12,7 +12,7 @@ interface Upload {
   readonly transfers: FileTransfers;
   readonly uri: string;
   readonly parts: Parts;
-  /** So many parts are there already. */
+  /** How many parts are there already. */
   readonly done?: number;
   readonly signal?: AbortSignal | undefined;
   /** Told of each part that has arrived. */

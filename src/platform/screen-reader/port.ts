@@ -1,4 +1,4 @@
-/** So much of a text is read out. Who wants to hear more goes to where it stands. */
+/** How much of a text is read out. Whoever wants to hear more goes to where it stands. */
 export const LONGEST_SAID = 600;
 
 export interface ScreenReader {

@@ -47,7 +47,7 @@ const start: QrLoginState = { phase: 'scanning', ticket: null, alert: null, conf
 export function createQrLogin({ change, read }: QrLoginParts): QrLogin {
   const state = createStore<QrLoginState>(() => start);
   const { getState: now, setState: set } = state;
-  /** The camera tells of one code many times a second: from the first time on the others are not heard. */
+  /** The camera reports one code many times a second: only the first report counts. */
   let locked = false;
 
   const fail = (text: string) => {
@@ -75,7 +75,7 @@ export function createQrLogin({ change, read }: QrLoginParts): QrLogin {
       if (id === null) fail(texts.notACode);
       else if (runtimeConfig.accountBaseUrl === '') fail(signInTexts.problems.service);
       else {
-        // What is said stays until the answer: a code that is refused is scanned again and again, and the words would blink.
+        // The last failure stays until there is an answer: a refused code is scanned again and again, and the words would blink.
         locked = true;
         try {
           const { deviceName } = await ensureQrDeviceIdentity();

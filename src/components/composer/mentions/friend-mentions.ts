@@ -1,5 +1,5 @@
-// Friends in a text, and perhaps one of their computers and a workspace on it: for whoever delivers the text a link, for the user
-// "@" and a name.
+// Friends in a text, and perhaps one of their computers and a workspace on it. In the text itself each is a link; the user sees "@" and a
+// name.
 import { codedError } from '../../../../lib/coded-error';
 import { present } from '../../../../lib/json';
 import type { Optional } from '../../../../lib/json';
@@ -77,7 +77,7 @@ export function detectFriendMention(text: string, cursor: number): (TypedMention
   return detectInlineMention(text, cursor, '@');
 }
 
-/** Of those chosen, whom the text mentions: each once, in its order, and with the name that it gives them. */
+/** Which of the chosen friends the text mentions: each once, in the text's order, and with the name that it gives them. */
 export function chosenFriendRecipients(text: string, chosen: readonly FriendAddress[]): readonly FriendTarget[] {
   const left = new Set(chosen.map(friendMentionKey));
   return friendMentions(text).flatMap(({ target }) => (left.delete(friendMentionKey(target)) ? target : []));

@@ -1,4 +1,4 @@
-// The composer's text is raw: mentions are links in it. The user sees and edits names. This file leads from one to the other.
+// In the composer's raw text mentions are links. The user sees and edits names. This file translates between the two.
 //
 //   raw      把 [泡茶计时](orvo-app://tea-timer) 改轻一点
 //   display  把 泡茶计时 改轻一点
@@ -110,7 +110,7 @@ export function readMentionEdit(raw: string, next: string): MentionEdit {
   return { ...edited, isOther: projectMentionEditor(edited.text).text !== next };
 }
 
-/** The sign that alone was written, as the keys of an on-screen keyboard come; empty for every other change. */
+/** What was written, when nothing was replaced: a single character, as an on-screen keyboard sends it. Empty for every other change. */
 export function typedSign(raw: string, next: string): string {
   const { text } = projectMentionEditor(raw);
   const { from, oldEnd, newEnd } = changeBetween(text, next);

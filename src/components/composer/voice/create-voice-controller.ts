@@ -2,8 +2,8 @@
 //
 //   press ──▶ a piece is recorded ──pause──▶ the next begins, the first is written ──▶ … ──▶ release: the last is written
 //
-// Texts come strictly in the order of the pieces; one that fails stops no other. Whoever lets go while something still opens (the
-// question for the microphone takes both hands) has ended the press: nothing records with nobody holding.
+// Texts come strictly in the order of the pieces; one that fails stops no other. Letting go ends the press even while the microphone still
+// opens, as when the system asks whether the app may use it: nothing is recorded while nobody holds the bar.
 import { createStore } from 'zustand/vanilla';
 import type { Clock } from '../../../../lib/clock';
 import { createSerialQueue } from '../../../../lib/serial-queue';

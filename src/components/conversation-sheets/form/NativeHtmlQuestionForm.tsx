@@ -114,7 +114,7 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
   );
 }
 
-/** So much of what stands above a field stays in sight with it: its name. */
+/** How much of what stands above a field stays in sight with it: its name. */
 const ABOVE = 40;
 
 const useStyles = makeStyles(() => ({ fields: { gap: 16 } }));

@@ -33,7 +33,7 @@ import { HeldScroll } from './HeldScroll';
 import { lookAround, openWindow, toNewest, withRows } from './list-window';
 import { createNewestEnd } from './newest-end';
 
-/** So many of the last items may have come just now. */
+/** How many of the last items may have come just now. */
 const NEWEST = 5;
 const Arriving = createMotion({ ms: 150, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
 /** The phone must have let go of the newest end before something opens, or it would hold that. */

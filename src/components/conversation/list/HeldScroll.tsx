@@ -4,7 +4,7 @@ import { clock } from '../../../platform/clock';
 import type { HeldScrollProps } from './held-scroll';
 import { useHeldScrollStyles } from './use-held-scroll-styles';
 
-/** So long after something has changed its size the phone may still move it. */
+/** How long after something has changed its size the phone may still move it. */
 const SETTLES_MS = 300;
 
 /** The phone holds a child in place by itself. While the end is followed, that child is the space there. */

@@ -4,16 +4,16 @@ import type { ChatRow } from '../../../features/control-plane/sessions/model/row
 import { conversationItems, NO_ITEMS, type ConversationItem } from './conversation-items';
 import type { ScrollPlace } from './held-scroll';
 
-/** So much is to stand beyond each edge; what lies further away than the second goes. */
+/** How much is to stand beyond each edge; what lies further away than the second goes. */
 const AHEAD = 900;
 const KEPT = 2200;
-/** So many join at once: each is drawn before the next frame. */
+/** How many join at once: each is drawn before the next frame. */
 const STEP = 2;
 const FIRST_ITEMS = 8;
-/** Or less, as the words of answers take the longest to draw. Some fill a screen, and nobody waits for more when a conversation opens. */
+/** Fewer join when they have more letters than this: the words of answers take the longest to draw. At first a screen is enough. */
 const STEP_LETTERS = 500;
 const SCREEN_LETTERS = 1500;
-/** So many rows are looked at together. */
+/** How many rows are looked at together. */
 const ROWS = 40;
 
 type Items = readonly ConversationItem[];

@@ -1,9 +1,9 @@
-// Whether one follows the newest end. Only the reader lets it go: by moving up, or by opening something. He has it again when he
-// comes back to it, or rests near it.
+// Whether the list follows its newest end. Only readers stop that: by moving up, or by opening something. It follows again when they come
+// back to the end, or rest near it.
 import { createListeners, type Listeners } from '../../../../lib/listeners';
 import type { ScrollPlace } from './held-scroll';
 
-/** Whoever rests within so many points of it follows. */
+/** Whoever rests within this many points of the end follows it. */
 const NEAR = 80;
 
 export interface NewestEnd {

@@ -11,9 +11,9 @@ export interface PlaceKeeper {
   stop(): void;
 }
 
-/** So soon after something has changed its size a scroll may be the browser's own. */
+/** How soon after something has changed its size a scroll may be the browser's own. */
 const SOON_MS = 300;
-/** So long the list holds still below a finger that may press something, or hold it down. */
+/** How long the list holds still below a finger that may press something, or hold it down. */
 const PRESS_MS = 600;
 /** What a tap presses hears of it just after the finger has left. */
 const TAP_MS = 50;

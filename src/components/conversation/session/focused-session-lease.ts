@@ -1,5 +1,5 @@
-// Makes a page's session the store's active one for as long as the page is in front. Whoever opens another session, changes the
-// account or the computer, or comes in front later ends that; the page then leaves alone what others have set.
+// Makes a page's session the store's active one for as long as the page is in front. That ends when another session is opened, another
+// account or computer is chosen, or another page comes in front. From then on the page leaves alone what others have set.
 import { pcCacheOwner } from '../../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
 import { PENDING_ID } from '../../../features/control-plane/prompts/model/pending-first-message';

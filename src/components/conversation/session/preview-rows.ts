@@ -3,7 +3,7 @@ import type { ChatRow, UserRowPart } from '../../../features/control-plane/sessi
 
 type KeptSession = WorkHistory['sessions'][string];
 
-/** A session of which the phone knows no more than how its last messages begin. One that was only work shows nothing. */
+/** The rows of a session of which the phone only knows how its last messages begin. A message without words or files shows nothing. */
 export const previewRows = ({ messages }: Pick<KeptSession, 'messages'>): readonly ChatRow[] =>
   messages.flatMap(({ id: messageId, role, preview, attachments = [] }): readonly ChatRow[] => {
     const id = `work-preview:${messageId}`;

@@ -4,9 +4,10 @@ import { useOrvoStore, useCore } from '../../shell/app-core';
 import { createFocusedSessionLease } from './focused-session-lease';
 
 /**
- * Opens a session for as long as the calling page is in front: its saved copy and what was not sent first, then the computer's
- * word, and that again whenever the line of events has begun anew. Quietly, what is saved is enough, unless it is out of date. Answers
- * whether the saved copy had its chance to show, whether the session had, and whether it is live. Another session is another component.
+ * Opens a session for as long as the calling page is in front. First it shows the saved copy and what was not sent, then it reads the
+ * session from the computer, and again whenever the line of events has begun anew. With `quiet` the saved copy is enough, unless it is out
+ * of date. Answers whether the saved copy had its chance to show, whether the session had, and whether it is live. Another session is
+ * another component.
  */
 export function useOpenSession(id: string, quiet: boolean) {
   const { store } = useCore();

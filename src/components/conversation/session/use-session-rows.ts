@@ -6,8 +6,8 @@ import { useOrvoStore } from '../../shell/app-core';
 const NO_ROWS: readonly ChatRow[] = [];
 
 /**
- * What the store shows of a session. While a page without one is in front, and until the session is read again, it stays as it was: who
- * comes back finds the place where he was reading. It goes with the session, when another one opens, and when another computer is chosen.
+ * What the store shows of a session. While a page without a session is in front, and until this one is read again, the rows stay as they
+ * were: whoever comes back finds the place where they were reading. They go when another session opens or another computer is chosen.
  */
 export function useSessionRows(id: string): readonly ChatRow[] {
   const [select] = useState(() => createSelection(id));

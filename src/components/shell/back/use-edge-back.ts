@@ -80,7 +80,7 @@ function usePushedSwipe(): ViewProps {
   return useTouches(gesture);
 }
 
-/** Other systems have their own way back, and a page there follows nothing for the sake of a swipe. */
+/** Other systems have their own way back, so their pages need not listen for swipes. */
 const hasSwipes = Platform.OS === 'ios';
 const useNothing = (): ViewProps => ({});
 

@@ -7,8 +7,8 @@ const FAR = 48;
 const always = () => true;
 
 /**
- * A finger that comes in from the left edge leads back, once. Whoever else wants the touch gets it. With another `edge` it may begin
- * so far inside. `isFree` is asked at every move: not so while something else follows the finger.
+ * A finger that comes in from the left edge leads back, once, unless something else wants the touch. `edge`: how far inside it may begin.
+ * `isFree` is asked at every move: false while something else follows the finger.
  */
 export function useEdgeSwipe(back: () => void, edge = EDGE, isFree = always): ViewProps {
   return useMemo(() => {

@@ -11,7 +11,7 @@ import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back'
  * has changed, the action of that drawing does nothing and the next drawing brings a new one.
  */
 export function useSafeBack(): () => void {
-  // The moment below is new whenever one of its listed causes changes, though it is not made of them.
+  // The object below has to be new whenever one of the listed values changes, though it is not made of them.
   'use no memo';
   const { appViews } = useCore();
   const container = useNavigationContainerRef();

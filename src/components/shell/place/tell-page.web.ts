@@ -1,5 +1,5 @@
-// Whoever goes by keyboard or screen reader is where the focus is. When what has it goes, browsers let it fall back to the top of the
-// document. Here it goes on
+// For users of a keyboard or a screen reader, the focus is where they are. When the focused element goes, browsers move the focus to the
+// top of the document. Here it goes on
 //
 //   to what has come in its place, or stands after it    when a control was replaced, or is done with
 //   to where it was before                               when one leaves the dialog, the page or the mini app around it

@@ -4,8 +4,8 @@ import { safeAskSvg } from '../../../features/control-plane/prompts/model/ask/as
 import { isQuickSvg } from '../../../features/control-plane/prompts/model/ask/quick-svg';
 
 /**
- * A picture that somebody else wrote, drawn over the whole of its place; `fallback` where that cannot be done, or where it holds
- * more than a drawing: here every attribute becomes a property of a view, and every address is fetched.
+ * An SVG that somebody else wrote, drawn over the whole of its place. `fallback` stands there when it cannot be drawn, or holds more than
+ * a drawing: on the phone every attribute becomes a property of a view, and every address in it is fetched.
  */
 export function SvgDocument({ xml, fallback }: { readonly xml: string; readonly fallback: ReactNode }) {
   if (!safeAskSvg(xml) || !isQuickSvg(xml)) return fallback;

@@ -4,8 +4,8 @@ import { safeAskSvg } from '../../../features/control-plane/prompts/model/ask/as
 import { isQuickSvg } from '../../../features/control-plane/prompts/model/ask/quick-svg';
 
 /**
- * As an image it can neither run scripts nor load anything; as markup of this page it could. But it could still take minutes to
- * draw, so it has to pass what it has to pass on the phone.
+ * Drawn as an image, an SVG can neither run scripts nor load anything; as markup of this page it could. But it could still take minutes,
+ * so it has to pass the same checks as on the phone.
  */
 export function SvgDocument({ xml, fallback }: { readonly xml: string; readonly fallback: ReactNode }) {
   const isDrawn = useMemo(() => safeAskSvg(xml) && isQuickSvg(xml), [xml]);

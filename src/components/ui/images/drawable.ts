@@ -5,8 +5,8 @@ export interface PictureWish {
   /** Points that it may have. */
   readonly most: number;
   /**
-   * The user wants to see this one, so a browser draws it without a look at its file: many hosts let no page read what they have. One that
-   * others have put before the user could hold up the page at each visit, and is drawn only after that.
+   * The user has asked for this picture, so a browser draws it even when its host lets no page read the file. One that others have put
+   * before the user could hold up the page at each visit: it is drawn only after a look at its file.
    */
   readonly isChosen: boolean;
 }

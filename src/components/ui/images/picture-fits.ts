@@ -21,7 +21,7 @@ function readerOf(uri: string): Parameters<typeof pictureSize>[0] {
 /** A moving picture may have so many times fewer points. */
 export const MOVING = 10;
 
-/** Whether a picture that is given as data can be shown. Of one whose size nobody knows nobody can say so. */
+/** Whether a picture that is given as data can be shown; false when its size cannot be read. */
 export function pictureFits(uri: string, most: number): boolean {
   try {
     const { width = Infinity, height = 1, moves = false } = pictureSize(readerOf(uri)) ?? {};

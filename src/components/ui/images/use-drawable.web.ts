@@ -1,6 +1,6 @@
-// A browser draws whatever lies at a picture's address, a drawing without end too, and then the page stands still, a frame around it or
-// not. So the file is read first: of drawings only quick ones are drawn, and always what was read. A short file of another kind can take
-// half a minute, too: it is unpacked before it stands on the page, which then waits for nothing.
+// A browser draws whatever lies at a picture's address. An SVG can take it for ever, and the page stands still meanwhile, even with a frame
+// around the picture. So the file is read first: an SVG is drawn only when it is quick, and always from what was read. A small file of
+// another kind can take half a minute, too: it is unpacked before it comes to the page, which then waits for nothing.
 import { useEffect, useMemo, useState } from 'react';
 import { wait } from '../../../../lib/clock';
 import { MOST_POINTS_ALONE } from '../../../../lib/most-drawn';
@@ -17,7 +17,7 @@ interface Found {
   readonly address: string;
   readonly points: number;
   readonly bytes: number;
-  /** To unpack it took a while. As the browser forgets what came of it, this is done again each time. */
+  /** It took a while to unpack. That is done again each time, since the browser does not keep the result. */
   readonly isSlow?: boolean;
 }
 
@@ -47,7 +47,7 @@ export function forgetPictures(): void {
   kept.clear();
 }
 
-/** Of large ones a browser unpacks two or three ahead. It refuses more until they are drawn, just as it refuses one that is cut off. */
+/** A browser unpacks two or three large pictures ahead and refuses more until these are drawn, just as it refuses one that is cut off. */
 const AGAIN_MS = 300;
 const MOST_TRIES = 10;
 

@@ -46,8 +46,8 @@ const plainTextOf = (nodes: ReactNode): string =>
     .join('');
 
 /**
- * The words of a link, each in its colour of the moment, or as they are at rest. The elements around them stay the same ones: a browser
- * forgets the click on one that was replaced under the finger.
+ * The words of a link, each in its colour of this frame, or all as they are at rest. The elements around them stay the same ones: when an
+ * element is replaced under the finger, a browser forgets the click.
  */
 export function waveChildren(children: ReactNode, frame: WaveFrame | null, { link, feedback, text }: WaveInks): ReactNode {
   const total = frame === null ? 0 : linkWaveUnits(plainTextOf(children)).filter((unit) => !isBlank(unit)).length;

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { MotionFrame, MotionPlan, MotionProps } from './motion-plan';
 import { useReducedMotion } from './use-reduced-motion';
 
-/** A view that moves without the script's help. Who wants things to stand still sees its first frame, or how it ends. */
+/** A view that moves without the script's help. Users who have asked for less motion see its first frame, or how it ends. */
 export function createMotion({ ms, once = false, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
   const easing = steady ? 'linear' : 'ease-in-out';
   const styles = StyleSheet.create({

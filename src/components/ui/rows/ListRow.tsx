@@ -22,10 +22,10 @@ export interface ListRowProps {
   readonly first?: boolean;
 }
 
-/** In a narrower window the words need the room of the sign. */
+/** In a narrower window the words need the room of the icon. */
 const LEAST_WIDTH = 240;
 
-/** With large letters, too, names need no more; one that others have made up keeps nobody from the rows below. */
+/** Enough for names even in large letters. An endless one that somebody else has made up must not push the rows below out of reach. */
 const MOST_LINES = 4;
 
 /** One line of a list: what it is, what it says now, and where it leads. Without `onPress` it only shows. */

@@ -8,7 +8,7 @@ const useNativeDriver = Platform.OS !== 'web';
 
 type Leave = (() => void) | undefined;
 
-/** What is pulled down by its head follows the finger, and leaves or springs back when let go. Nobody to tell: it stays put. */
+/** What is pulled down by its head follows the finger, and leaves or springs back when let go. Without `leave` it stays put. */
 export function useSwipeDown(leave: Leave): { readonly head: ViewProps; readonly offset: Animated.Value } {
   const [{ head, offset, leadTo }] = useState(createSwipe);
   useLayoutEffect(() => {

@@ -52,7 +52,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
     await storage.saveRuntimeConfig(runtimeConfig);
   };
 
-  /** The code that has led to the tokens works no second time: without an answer this is asked again, as long as there is time. */
+  /** The code that has led to the tokens does not work a second time. So this question is repeated for as long as there is time. */
   const loadUser = async (accountBaseUrl: string, token: string, job: Job): Promise<AccountUser> => {
     const until = clock.monotonic() + PROFILE_MS;
     for (let failures = 1; ; failures++) {
@@ -117,7 +117,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       const user = await loadUser(config.accountBaseUrl, tokens.accessToken, job);
       await completeAccountLogin(config, tokens, user, job);
     } catch (error) {
-      // Without a network or in the background all reads are given up. Whoever is not signed in by then waits for a word.
+      // Without a network or in the background all reads are cancelled. That is only told when the user is not signed in by then.
       if (job.isCurrent() && (!isAbort(error) || read().accountUser === null)) await refuse(job, error, failed);
     }
   };

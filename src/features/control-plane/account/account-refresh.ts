@@ -50,7 +50,7 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
       if (!active() || !accountRefreshToken || runtimeConfig.accountBaseUrl === '') return null;
       const [began, owner] = [login(), ownerOf(read())];
       const job = startJob(() => active() && login() === began && ownerOf(read()) === owner, 'account_refresh_superseded');
-      /** One page of the app after another: a refresh token works only once, and the newest is saved unless that has failed. */
+      /** Pages of the app take turns: a refresh token works only once, and another page may have saved a newer one. */
       const refresh = async () => {
         const deviceId = job.take(await ask.phone.ensureDeviceSessionId());
         const saved = job.take(await storage.loadAccountSession().catch(() => null));

@@ -110,7 +110,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
   };
 
   const choice = {
-    /** Brings back what this account has chosen earlier. A later restore takes an earlier one's place. */
+    /** Brings back the computer that this account has chosen earlier. A later call takes the place of an earlier one. */
     async restoreAccountDeviceChoice(before = nothingSaved, signal?: AbortSignal): Promise<void> {
       const own = startOwnerJob(core);
       if (own === null) {
@@ -147,7 +147,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
       if (choosing.has(owner)) throw tellUser('正在保存电脑选择，请稍候');
       const work = choose(deviceId, job);
       choosing.set(owner, work);
-      // Only until the choice is kept: a login waits for it, and must not wait for a computer that is slow to answer.
+      // Ends as soon as the choice is saved: a login waits for it, and must not wait for a computer that is slow to answer.
       const config = await work.finally(() => choosing.delete(owner));
       if (job.isCurrent()) await ask.recovery.connect(config);
     },

@@ -62,7 +62,7 @@ export function createDeviceRoster(core: Core) {
 
     const known = 'computers' in signedIn ? signedIn.computers : before;
     if ('failure' in reachable) {
-      // Choosing a computer ends all reads. The list stays as it is; only who has nothing to choose from has to hear of it.
+      // Choosing a computer cancels all reads. The list stays as it is; the user is told only when there is nothing to choose from.
       const { availableDevices: now, selectedDeviceId } = read();
       if (isAbort(reachable.failure) && (now.length > 0 || selectedDeviceId !== null)) return end(now, 'idle', null);
       const offline = sortDevicesForDisplay((known.length > 0 ? known : before).map(markDeviceOffline));

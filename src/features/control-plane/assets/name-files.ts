@@ -43,7 +43,7 @@ export function createNameFiles(core: Core, ask: Ask<'reach' | 'assets' | 'pool'
     return `relay:${await ask.pool.continueAttachment({ file, reservationId: leaseId, requireInitialConsent: false, confirm, signal })}`;
   };
 
-  /** Fails with the reason when the prompt cannot go so. `isForgotten`: whoever had its files does not know them. */
+  /** Fails with the reason when the prompt cannot go like this. `isForgotten`: whoever had its files does not know them any more. */
   return async function nameFiles(
     { attachments = [], composer }: Pick<OutboxEntry, 'attachments' | 'composer'>,
     signal: AbortSignal,

@@ -28,7 +28,7 @@ interface OpenOptions {
   readonly onFree?: () => void;
 }
 
-/** So many bytes the computer answers at a time. */
+/** How many bytes the computer answers at a time. */
 const PIECE_BYTES = 24_576;
 /** The computer takes its time to bring a file to the pool. */
 const POLL_MS = 1500;

@@ -64,7 +64,7 @@ export function createCatalogRepository(core: Core, ask: Ask<'computer' | 'boots
   };
   const jobOf = (mine: Held) => startJob(() => held === mine && cacheOwner() === mine.owner, OWNER_CHANGED);
 
-  /** One read at a time. Who wants a newer one than that under way waits for it, and shares the next. */
+  /** One read at a time. With `force` the one under way is not new enough: the caller waits for its end and shares the next. */
   const share = async <T>({ reads }: Held, name: string, force: boolean, work: () => Promise<T>): Promise<T> => {
     if (!force) return reads.join(name, work);
     const { next } = await reads.join(`after ${name}`, async () => {

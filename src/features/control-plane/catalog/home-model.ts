@@ -34,7 +34,7 @@ interface HomeModel {
 }
 
 const LIMIT_MS = 5000;
-/** For so long at least it can be read why a choice does not hold, whatever is read from the computer meanwhile. */
+/** How long the reason why a choice does not hold can be read at least, whatever is read from the computer meanwhile. */
 const TOLD_MS = 8000;
 const REPLACED = 'home_default_replaced';
 const reasonOf = (error: unknown) => failureText(error, texts.notRead);

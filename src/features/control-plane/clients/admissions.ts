@@ -1,5 +1,5 @@
-// Which keys open their door: the account's token at the cloud, a ticket at home. They run out without a word, and a write that is
-// refused does not go out again: where this cannot tell, somebody has to ask first.
+// Whether a key still opens its door: the account's token at the cloud, a ticket at home. Keys expire without a word, and a write that
+// was refused does not go out again. So where this cannot tell, a small question goes ahead of the write.
 import { MINUTE, momentOf, msSince, type Clock, type Moment } from '../../../../lib/clock';
 
 export interface Admissions {
@@ -29,7 +29,7 @@ const MAX_KEYS = 8;
 
 export function createAdmissions(clock: Clock): Admissions {
   const begun = momentOf(clock);
-  /** The last that was heard of is the last here. Others are as good as the connection that has just begun. */
+  /** The one that was heard of last stands last. A key that is not here counts as taken when the connection began. */
   const keys = new Map<string, Key>();
   const find = (key: string): Key => keys.get(key) ?? { takenAt: begun, givenAt: begun, lastsMs: Infinity };
   const keep = (key: string, news: Partial<Key>) => {

@@ -17,7 +17,7 @@ import type { PcRuntimeClient } from './pc-runtime-client';
 import { QuestionBudget } from './question-budget';
 import type { ComputerWrite } from './writes';
 
-/** The client's methods without their first two arguments. Addresses that others send to are none of them. */
+/** The client's methods without their first two arguments, except the one that answers an address for others to send to. */
 export type ComputerCalls = {
   readonly [Name in Exclude<keyof PcRuntimeClient, 'assetUploadChunkBinaryUrl'>]: PcRuntimeClient[Name] extends (
     config: RuntimeConfig,
@@ -33,7 +33,7 @@ type Question<Reply, Calls = ComputerCalls> = (calls: Calls, at: (workspace: str
 /** Those that change nothing there. */
 export type ReadingCalls = Omit<ComputerCalls, ComputerWrite>;
 
-/** Milliseconds, which a call that names more of its own may exceed, or the budget of the work that the question belongs to. */
+/** Milliseconds, or the budget of the work that the question belongs to. A call that names a longer time of its own gets that. */
 type TimeLimit = number | RequestBudget;
 
 export interface Computer {
@@ -41,7 +41,7 @@ export interface Computer {
   read<Reply>(question: Question<Reply, ReadingCalls>, limit?: TimeLimit): Promise<Reply>;
   /** Leaves the phone once, whatever happens. Without an answer `find` looks whether it was done: see `lib/write-or-find.ts`. */
   write<Reply>(question: Question<Reply>, find: Find<Reply>, limit?: TimeLimit): Promise<Reply>;
-  /** The same for whoever asks after it in another way, as prompts do, or shows nothing of it: each failure comes as it is. */
+  /** The same for callers that find out by themselves whether it was done, as prompts do: each failure is passed on as it is. */
   send<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
   /**
    * For what may not go in the clear through any network: over the data channel, or by https, where the cloud passes it on. It goes out

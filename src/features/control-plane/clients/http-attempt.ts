@@ -1,7 +1,7 @@
 // Sends a call over HTTP, to the computer on the local network or to the cloud server.
 //
-// A write goes out once, also when its key turns out to have run out. So the key is renewed before that, and after a pause a small
-// question goes ahead.
+// A write goes out once, even if its key turns out to have expired. So the key is renewed in time, and after a pause a small question
+// goes ahead to see whether it still holds.
 import { utf8ByteLength } from '../../../../lib/utf8';
 import { buildOperation } from '../../../../shared/agent-contract/operations';
 import type { Admissions } from './admissions';
@@ -55,9 +55,9 @@ export function createHttpAttempt({ transports, cloud, refresh, metering, admiss
     const { token } = options;
     if (!token || isRepeatable(options) || road === 'cloud' || admissions.isSure(token)) return token;
     const isEnding = admissions.isEnding(token);
-    // That one need not ask for. But at home somebody has to be there who can renew it.
+    // A key that is about to expire need not be tried. But at home somebody has to be there who can renew it.
     const isOpen = isEnding && road !== 'lan' ? false : await opens(token, call);
-    // The cloud may have missed one question. At home nobody is there.
+    // The cloud may just have missed the question. At home no answer means that nobody is there.
     if (isOpen === undefined && road === 'lan') throw new LanTransportLostError({ isSilent: true });
     if (isOpen !== false && !isEnding) return token;
     const fresh = await renewed(call, token, road);

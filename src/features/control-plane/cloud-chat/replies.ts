@@ -6,7 +6,7 @@ import type { SessionTarget } from '../core/session-target';
 import type { KeptChats, Show } from './kept-chats';
 import { withEvents, withReceipt } from './model/record';
 
-/** So often a press asks after a prompt that is still being answered. */
+/** How often one press asks after a prompt that is still being answered. */
 const MOST_LOOKS = 3;
 
 const CANCELLED = abortError('cloud_chat_cancelled');

@@ -18,7 +18,7 @@ import { resolveTransportCapabilities } from './model/transport-capabilities';
 import { untilState } from './until-state';
 
 interface Direct {
-  /** Whether there is such a road at the end of the try under way; later tries tell in the store. Never fails. */
+  /** Answers whether the try under way has found such a road. What later tries find stands in the store. Never fails. */
   prepareDirectTransport(budget: RequestBudget, intentId: string, signal?: AbortSignal): Promise<boolean>;
 }
 

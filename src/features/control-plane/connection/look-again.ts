@@ -5,7 +5,7 @@ import { retryPause } from '../core/retry-pause';
 import type { ConnectionData } from '../core/state';
 import type { Link } from './link';
 
-/** After how long the way over the home network, or a better one than a relay, is tried again: 5, 15 and 30 minutes. */
+/** After how long a better road is looked for again: 5, 15 and 30 minutes. */
 const PROBE_BACKOFF_MS = [300_000, 900_000, 1_800_000] as const;
 
 /** Steps count from 1; behind the last the delay stays. */
@@ -16,7 +16,7 @@ const AT_ONCE = -1;
 const LAST_STEP = 3;
 
 export interface LookAgain {
-  /** Opens the line again. Nothing but another line takes its place. */
+  /** Opens the line again, whatever asks for another road meanwhile. */
   forLine(ms: number, open: () => void): void;
   forRoad(ms: number, reason: string): void;
   /** The pause grows with the number of attempts that have failed. */

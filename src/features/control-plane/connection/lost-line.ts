@@ -17,7 +17,7 @@ export interface LineEnd {
 }
 
 const REFUSED: readonly unknown[] = [401, 403];
-/** A line that has held for so long begins the row of failures anew. */
+/** After a line that has held for this long, failures are counted anew. */
 const STABLE_MS = 15_000;
 
 /** What the log may keep of a failure: no addresses, no tokens. */

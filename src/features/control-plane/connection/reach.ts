@@ -8,7 +8,7 @@ import { isInReach } from './model/how-connected';
 import { nearbyCandidate } from './nearby-candidate';
 import { untilState } from './until-state';
 
-/** So long a phone may be without a network that goes from one to another. */
+/** How long a phone may be without a network while it goes from one to another. */
 const BETWEEN_NETWORKS_MS = 2000;
 
 /** With the fence up, nobody tries any more whether the road still works. */

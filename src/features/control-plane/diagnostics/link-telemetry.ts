@@ -17,7 +17,7 @@ import type { LinkPhone } from './model/link-phone';
 import { hasInOwner, normalizeLinkScenario } from './model/link-scenario';
 import { createTrafficWindow, startOfHour } from './model/traffic-window';
 
-/** So many waiting reports are sent at once. */
+/** When this many reports wait, they are sent at once. */
 const LINK_FLUSH_COUNT = 20;
 const FLUSH_AFTER_MS = 60_000;
 const FLUSH_ON_RETURN_AFTER_MS = 5000;

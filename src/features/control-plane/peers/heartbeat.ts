@@ -6,15 +6,15 @@ import type { Clock } from '../../../../lib/clock';
 export interface HeartbeatPace {
   /** How often the channel is looked at. */
   readonly heartbeatTickMs: number;
-  /** After so long without traffic the computer is asked for a sign of life. */
+  /** After how long without traffic the computer is asked for a sign of life. */
   readonly heartbeatIdleMs: number;
-  /** After so long without a word from it the channel is dead. */
+  /** After how long without a word from it the channel is dead. */
   readonly zombieDeclareMs: number;
 }
 
 export const DEFAULT_HEARTBEAT: HeartbeatPace = { heartbeatTickMs: 25_000, heartbeatIdleMs: 20_000, zombieDeclareMs: 75_000 };
 
-/** So many calls in a row without an answer. */
+/** How many calls in a row may go without an answer. */
 const DEAD_TIMEOUT_STREAK = 3;
 const ALIVE_WITHIN_MS = 90_000;
 

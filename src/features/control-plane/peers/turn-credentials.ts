@@ -10,7 +10,7 @@ import { postToCloud, type CloudAccess } from './cloud-access';
 
 const TURN_FETCH_TIMEOUT_MS = 3000;
 const DEFAULT_TTL_SECONDS = 600;
-/** So long before its end a set is not used any more. */
+/** How long before its end a set is not used any more. */
 const MARGIN_SECONDS = 30;
 
 interface TurnDeps {

@@ -1,4 +1,4 @@
-// The prompts that may still be lost: saved first, released last. What a state means for a saved prompt says `model/prompt-life.ts`.
+// The prompts that may still be lost: saved first, released last. `model/prompt-life.ts` says what each state means for a saved prompt.
 import { messageOf } from '../../../../lib/coded-error';
 import { makeId } from '../../../../lib/random';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
@@ -23,11 +23,11 @@ interface Outbox {
   /** For work that ends a first message or sends it: another page of the browser waits, and looks anew. */
   alone<T>(clientRequestId: string, work: () => Promise<T>): Promise<T>;
   /**
-   * Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. Answers false, and saves nothing, when that
-   * draft was sent meanwhile: in another page of the browser, or before the user left this one and came back.
+   * Saves a prompt and only then uses up the draft that it came from. A second call changes nothing. Answers false, and saves nothing, when
+   * that draft was sent meanwhile: in another page of the browser, or before the user left this one and came back.
    */
   keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<boolean>;
-  /** What has a bubble stands in the composer no more, where an end of the app may have left it. */
+  /** A prompt that shows as a bubble leaves the composer, where its text may still stand if the app has ended. */
   leaveComposer(entry: OutboxEntry): Promise<void>;
   /** Gives a first message the session that was made for it. */
   bind(clientRequestId: string, sessionId: string, scope: OutboxScope, signal: AbortSignal): Promise<OutboxEntry>;

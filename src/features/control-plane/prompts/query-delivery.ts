@@ -39,8 +39,8 @@ interface Found {
 }
 
 /**
- * So much earlier than it was sent a prompt may stand in its session, as the clocks of phone and computer differ. What nobody has answered
- * has mostly not arrived, and is not looked for so far back.
+ * A prompt may stand in its session earlier than it was sent, as the clocks of phone and computer differ: this is how much earlier it is
+ * looked for. One that nobody has answered has mostly not arrived, so the search ends sooner.
  */
 const earlierMs = ({ ack }: OutboxEntry) => (ack === undefined ? MINUTE : 2 * DAY);
 
@@ -71,7 +71,7 @@ export function createQueryDelivery(
   const traceOf = (session: SessionProjection | undefined, { sessionId, clientRequestId: id }: OutboxEntry) =>
     traceIn(session, canonicalUserMessageId(sessionId, id), id);
 
-  /** It may lie behind what was read. It is looked for by its name: times do not tell on which side it lies. */
+  /** The prompt may lie further back than what was read. It is looked for by its id: its time does not tell whether it does. */
   const readBack = async ({ intent, prompt, isCurrent, take }: Query, known: SessionProjection | undefined) => {
     let session = known;
     while (session !== undefined && traceOf(session, prompt) === 'absent') {
@@ -167,8 +167,8 @@ export function createQueryDelivery(
 
   return {
     /**
-     * Sees to what has waited at the computer, also where nobody looks: it is in its session by now, or went with the computer's program.
-     * One answer is enough for each run of that.
+     * Finds out what has become of prompts that waited at the computer, also in sessions that are not open: each is in its session by now,
+     * or was lost with the computer's program. One answer is enough for each run of that program.
      */
     async followWaiting(): Promise<void> {
       const run = domains.mobileSync.cursor()?.boot;

@@ -53,7 +53,7 @@ export function createSend(
   const inOrder = createKeyedQueue<string>();
   const report = (text: string, guard: () => boolean) => submit([domains.ui.notice('prompt', text, 'failure', guard)]);
 
-  /** It cannot go out now. A text is in one place: in the composer until it is saved here. */
+  /** The prompt cannot go out now. Its text is only ever in one place: in the composer until it is saved here. */
   const holdBack = async (prompt: OutboxEntry, alignment: keyof typeof unaligned, { isInComposer }: Progress, isCurrent: () => boolean) => {
     const { sessionId, clientRequestId: id } = prompt;
     const why = read().networkType === 'none' ? promptTexts.offline : deviceCopy().workHistory[unaligned[alignment]];
@@ -91,7 +91,7 @@ export function createSend(
     await report(why, isCurrent);
   };
 
-  /** Settles when the attempt is over. Its failures are told to the user. Without options a prompt goes out again that has failed. */
+  /** Settles when the attempt is over; failures are told to the user. Without options it is another try of a prompt that has failed. */
   return async function send(intent: IntentCapture, prompt: OutboxEntry, options?: SendOptions): Promise<void> {
     const { sessionId, clientRequestId: id } = prompt;
     const { isCurrent } = intent;

@@ -1,5 +1,5 @@
-// Does what an event leads to. The app knows it first, in one commit; then the disk does. Who only has to be told is told, and not
-// waited for: a tone that fails must not hold up the events behind it.
+// Does what an event leads to: first in the store, in one commit, then on disk. Whatever only has to be told of it is not waited for: a
+// tone that fails must not hold up the events behind it.
 import { abortError, isAbort, messageOf } from '../../../../lib/coded-error';
 import { isNumber, textOr } from '../../../../lib/json';
 import { type Command, requireCommitted } from '../../../../lib/transition';
@@ -140,7 +140,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     ask.checkpoints.resetFacts(boot);
   };
 
-  /** List, questions and the open session were read a moment ago, and the event had happened by then. */
+  /** What an event still has to tell that had happened before the list, the questions and the open session were read. */
   const withoutPast = (news: News, { boot, seq }: FrameIdentity, at: unknown): News => {
     if (news.session?.kind === 'deleted' || !domains.mobileSync.isPast(boot, seq)) return news;
     const { conversations: _, session: __, interaction: ___, stop: ____, fanIn, ...rest } = news;

@@ -17,7 +17,7 @@ interface KeepCursorDeps {
   readonly failed: (error: unknown) => void;
 }
 
-/** While only text streams in, nothing else is written. Heard again after a start, it does no harm. */
+/** How often it is written while only text streams in. To hear a piece of text again after a start does no harm. */
 const TEXT_MS = 10_000;
 
 export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoints, facts, failed }: KeepCursorDeps) {

@@ -1,7 +1,7 @@
 // The long-lived place in one stream of events. With a checkpoint whose facts were verified it starts there, without asking the
 // engine for everything again.
 //
-// What no acknowledgement heals, a new cursor does: each fresh start of the connection takes one and restores it from a read.
+// Where no acknowledgement makes the ledger whole again, a new cursor does: each fresh start of the connection restores one from a read.
 import { isWhole } from '../../../../lib/json';
 import type { CheckpointCursor } from '../storage/model/snapshot-format';
 import { createEventConsumer } from './event-consumer';

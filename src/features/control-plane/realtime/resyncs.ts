@@ -1,5 +1,5 @@
-// Asks the owner to bring the state up to date by other means: one resync at a time. Of the reasons that come up meanwhile the most
-// urgent waits, and what runs can no longer be acknowledged.
+// Asks the owner to bring the state up to date by other means: one resync at a time. When other reasons come up meanwhile, the one that
+// runs can no longer be acknowledged, and another follows for the most urgent of them.
 import { present } from '../../../../lib/json';
 import { fallBehind } from './model/engine-run';
 import type { EngineRun } from './model/engine-run';

@@ -1,5 +1,5 @@
-// When the open session is written down. Putting a long one into words takes time, so while an answer grows that waits: for the
-// answer's end, until the user looks elsewhere, or until the app leaves the front. Whoever starts on an older copy reads it anew.
+// When the open session is written to disk. For a long one that takes time, so while an answer grows it waits: until the answer ends, the
+// user looks elsewhere, or the app leaves the front. An app that starts with an older copy reads the session anew.
 import { entryOf } from '../../../../lib/records';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

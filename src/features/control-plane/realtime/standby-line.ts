@@ -6,7 +6,7 @@ import { judgeStandbyFrame, type StandbyFault } from './model/standby-frames';
 import type { LineFault, LineHandlers } from './open-realtime-stream';
 
 interface StandbyLine {
-  /** Tells everything that was kept, and goes on from there. A line that has ended meanwhile tells that. The result closes it. */
+  /** Hands over everything that was kept and goes on from there, also when the line has ended meanwhile. The result closes it. */
   take(handlers: LineHandlers): () => void;
   close(): void;
 }

@@ -17,7 +17,7 @@ export function createLineWatch(
 ) {
   let savedAliveAt = -Infinity;
 
-  /** Its last words may have been lost. */
+  /** What the computer said last may have been lost. */
   const lookAtSession = async () => {
     const { activeSessionId: id, activeTailStatus, connectionState } = read();
     const projection = id === null ? undefined : domains.sessions.readProjection(id);

@@ -1,7 +1,7 @@
 // What the phone has of sessions that the computer has deleted, whoever tells of it: the line, a list, an answer, or the user.
 //
-// A list may come from a program that has just begun and does not know all sessions yet. So it costs only what the computer would still
-// have; prompts that wait are given up when their session surely is gone.
+// A list may come from a program that has just begun and does not know all sessions yet. So a session that is missing there loses only its
+// copies, which can be read again. Prompts that wait are given up only when their session is surely gone.
 import type { Guard } from '../core/state-domain';
 import { sessionOfWindow } from '../realtime/model/sync-cache/cache-window-key';
 import type { Core } from '../runtime/core';
@@ -30,7 +30,7 @@ export function createDeletions({ cacheOwner, deps, domains, submit }: Core, ask
       if (owner !== null) await removeCopies(owner, ids);
     },
 
-    /** Surely gone: nothing is left, and no prompt waits for it. It goes from the screen also when the disk takes no note of that. */
+    /** For a session that is surely gone: nothing of it stays, not even prompts. It leaves the screen even if the disk fails. */
     async forget(id: string, guard?: Guard): Promise<void> {
       await Promise.allSettled([ask.outbox.releaseSession(id), deletions.forgetCopies([id])]);
       await submit(forgetSession(domains, id, guard));

@@ -14,7 +14,7 @@ import { readWorkspaceDisplay } from './model/workspace-display';
 import type { ReportRead } from './report-read';
 import { whileListening } from './told-meanwhile';
 
-/** So long a list is as good as new. */
+/** How long a list is as good as new. */
 const FRESH_MS = 15_000;
 
 /** What may be missing of a list: then what is shown stays. */

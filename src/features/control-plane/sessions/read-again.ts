@@ -1,5 +1,5 @@
-// When the open session is read once more without anybody asking: its view has a gap, a turn has just ended, or a session that must
-// have messages came without any. The others are read when they are opened.
+// When the open session is read once more by itself: its view has a gap, a turn has just ended, or it came without any messages though it
+// must have some. Other sessions are read when they are opened.
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
@@ -13,7 +13,7 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
   const settling = new Set<string>();
   const mending = new Set<string>();
   const empty = new Map<string, number>();
-  /** Nobody looked when there was reason to read them. */
+  /** They were not on screen when there was reason to read them. */
   const owed = new Set<string>();
 
   const isShown = (id: string) => read().activeSessionId === id && gates.isForeground();

@@ -2,7 +2,7 @@ import { capText, firstUnits } from '../../../../lib/cut-text';
 import { showUnseen } from '../../../../lib/show-unseen';
 
 const LONGEST = 80;
-/** So many letters are looked at: others choose how long a name is. */
+/** How many letters are looked at: others choose how long a name is. */
 const LOOKED_AT = 1000;
 
 /** More of them than any language puts on one letter: they would run across the lines above and below. */

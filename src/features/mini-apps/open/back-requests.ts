@@ -4,7 +4,7 @@ import type { Clock } from '../../../../lib/clock';
 
 /** With what it takes to draw the page beneath, nobody waits for more than half a second. */
 const ANSWER_MS = 400;
-/** So many presses within this time mean the app itself, whatever its page has answered. */
+/** This many presses within this time are meant for the app itself, whatever its page has answered. */
 const HURRY = { presses: 4, ms: 2000 };
 
 export interface BackRequests {

@@ -3,9 +3,9 @@ import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../prompts/model/small-prompt-ima
 import type { WayRefusal } from './admit-chat-attachment';
 
 /**
- * "apart": a picture on the computer, which no prompt may name that others carry. "channel": only a direct road takes the file.
- * "mixed": a picture that lies nowhere but in the cloud, beside files that do not go there. "unknown": under a name that nobody gives.
- * "gone": whoever had it knows it no more, and the phone has no copy.
+ * "apart": the picture lies on the computer, and only a prompt that goes there directly may name it. "channel": only a direct road takes
+ * the file. "mixed": the picture lies only in the cloud, beside files that cannot go there. "unknown": its name is of no known kind.
+ * "gone": whoever had it does not know it any more, and the phone has no copy.
  */
 export type FileRefusal = WayRefusal | 'apart' | 'channel' | 'mixed' | 'unknown' | 'gone';
 

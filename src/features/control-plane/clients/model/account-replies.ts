@@ -16,7 +16,7 @@ export interface AccountTokens {
   readonly accessToken: string;
   readonly refreshToken: string;
   readonly userID: string;
-  /** For so many seconds the access token is good; 0 when the service does not say. */
+  /** For how many seconds the access token is good; 0 when the service does not say. */
   readonly expiresIn: number;
 }
 

@@ -8,7 +8,7 @@ interface LostLine {
   readonly count: number;
   /** The computer does not know this phone's token. */
   readonly isRefused: boolean;
-  /** What it ran on. From the home there is mostly a way back at once. */
+  /** Whether its road is still there. "home": it ran over the home network, and mostly there is another way at once. */
   readonly road: 'there' | 'gone' | 'home';
 }
 

@@ -43,7 +43,7 @@ export interface AttemptPlan {
   readonly triesLan: boolean;
   readonly triesChannel: boolean;
   readonly triesTunnel: boolean;
-  /** So long the tunnel waits for a direct road: not while something is connected, or when that has just come to nothing. */
+  /** How long the tunnel waits for a direct road: not at all while something is connected, or when one has just come to nothing. */
   readonly directHeadStartMs: number;
 }
 

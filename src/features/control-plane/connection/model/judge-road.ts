@@ -59,7 +59,7 @@ function isSameRoad(road: Road, { transportMode, lanTicket, runtimeConfig, trans
 }
 
 /**
- * What proves itself takes over, unless something better is proven. The road that works already changes nothing.
+ * A road that proves itself takes over, unless a better one has. The one that is in use already changes nothing.
  *
  * `proven`: the rank of what works; 0 while nothing does, or when another road was asked for.
  */

@@ -45,7 +45,7 @@ export function readDiscovery(
   return { useLink: useLink === true && origins.length > 0, origins };
 }
 
-/** After so many failures; between half of it and all of it, so that not all phones come back at once. */
+/** How long to wait after this many failures: half of that time is left to chance, so that not all phones come back at once. */
 export function linkReconnectDelay(failures: number, chance: number): number {
   const most = Math.min(30_000, 1000 * 2 ** Math.min(failures, 10));
   return Math.round(most / 2 + (chance * most) / 2);

@@ -16,7 +16,7 @@ import { createCloudAccess } from './cloud-access';
 import { firstAvailable } from './first-available';
 import type { Rivals, Search } from './race';
 
-/** So long a new channel waits for the old one, and for the network at home. */
+/** How long a new channel waits for the old one, and for the network at home. */
 const HEAD_START_MS = 120;
 /** A ticket, the channel itself and its proof. */
 const NEW_CHANNEL_LIMIT_MS = DEFAULT_REQUEST_TIMEOUT_MS + RTC_ATTEMPT_MAX_MS + DEFAULT_REQUEST_TIMEOUT_MS;

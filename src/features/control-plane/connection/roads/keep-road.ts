@@ -14,7 +14,7 @@ interface KeptRoad {
   readonly bootstrap: MobileBootstrap | null | undefined;
 }
 
-/** So long the app waits for a channel, where the computer can prove it and answer another offer at the same time. */
+/** How long the app waits for a channel, where the computer can prove it and answer another offer at the same time. */
 const CHANNEL_PROOF_MS = 120;
 /** Others answer no offer before their channel is given up. */
 const LONE_CHANNEL_PROOF_MS = 1500;

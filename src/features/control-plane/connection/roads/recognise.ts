@@ -1,6 +1,6 @@
-// Any network can answer at the address of the home. Which run of its program this is, only the computer can say, and whoever it has
-// told: so the question tells nothing, and an answer that is news has to be what the cloud hears from the computer. Older programs say it
-// only on their line of events.
+// Any network can have something that answers at the computer's home address. Only the computer knows which run of its program this is,
+// so it is asked for that. An answer that the phone does not know yet has to be the one that the computer gives through the cloud. Older
+// programs say it only on their line of events.
 import { codedError } from '../../../../../lib/coded-error';
 import { fieldsOf, parseJson } from '../../../../../lib/json';
 import type { RequestBudget } from '../../../../../lib/request-budget';

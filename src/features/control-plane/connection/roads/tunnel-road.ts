@@ -8,7 +8,7 @@ import type { Road, TunnelRoad } from '../model/judge-road';
 import { nearbyCandidate } from '../nearby-candidate';
 import type { Rivals, Search } from './race';
 
-/** So long the tunnel, proven already, waits for the network at home. */
+/** How long the tunnel, proven already, waits for the network at home. */
 const LAN_HEAD_START_MS = 250;
 /** The computer or the cloud has refused: this road leads nowhere. Any other failure may only mean that the answer is late. */
 const isRefusal = (error: unknown) => error instanceof Error && /^candidate_bootstrap_http_\d+$/.test(error.message);

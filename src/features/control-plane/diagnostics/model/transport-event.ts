@@ -13,7 +13,7 @@ export type TransportEventKind =
   | 'ask'
   | 'app';
 
-/** So many are kept. */
+/** How many are kept. */
 export const MAX_TRANSPORT_EVENTS = 60;
 
 export interface TransportEvent {

@@ -9,7 +9,7 @@ const FIRST_BACK_OFF = 30 * SECOND;
 
 export const NOT_FOUND_PAUSE_MS = DAY;
 
-/** After so many failures in a row before this one. */
+/** How long to wait after a failure; `failures`: how many came right before it. */
 export const backOffMs = (failures: number) => Math.min(HOUR, FIRST_BACK_OFF * 2 ** failures);
 
 /** The first midnight after `now`. */

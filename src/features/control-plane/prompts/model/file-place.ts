@@ -3,7 +3,7 @@
 //   inline:…         on the phone; they go in the prompt itself
 //   data:…           in the prompt
 //   staging:…        on the computer, where only a direct road leads
-//   relay:staging:…  on the computer, brought by those who carry its prompt, too
+//   relay:staging:…  on the computer, where it came through a relay or the paid pool
 //   s5:…             in the cloud, where a prompt goes that holds nothing but small pictures
 import { isText } from '../../../../../lib/json';
 import type { PromptAttachment } from './prompt-attachment';

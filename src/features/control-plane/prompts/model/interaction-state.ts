@@ -62,7 +62,7 @@ function applyReport(episodes: InteractionData['stopEpisodeBySessionId'], { id, 
   };
 }
 
-/** So long the computer may still ask what this phone has answered. */
+/** How long the computer may still ask what this phone has answered. */
 const ANSWERED_MS = 10_000;
 
 export function createInteractionState() {

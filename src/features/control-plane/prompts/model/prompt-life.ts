@@ -17,7 +17,7 @@ export type PromptState = 'settled' | 'waits' | 'unclear' | 'open';
 interface Evidence {
   /** What its session shows. */
   readonly trace: PromptTrace;
-  /** The session was read to know this: what is not there is nowhere. */
+  /** The session was read to find this out: a prompt that is not there is nowhere. */
   readonly isFresh?: boolean;
   /** The run of the computer's program that speaks now. */
   readonly run: string | undefined;

@@ -30,15 +30,15 @@ export type EngineRun = ReturnType<typeof startOfRun>;
 
 export const createRun = (): EngineRun => startOfRun(null, 0);
 
-/** Everything is counted anew in the same place, but for what is kept. */
+/** Counts everything anew, except what is `kept`. */
 export function restart(run: EngineRun, boot: string | null, advertisedHead: number, kept: Partial<EngineRun> = {}): void {
   Object.assign(run, startOfRun(boot, advertisedHead), kept);
 }
 
-/** The cursor may be ahead of a slow line, after a read; by more than this it must have believed a wrong number. */
+/** After a read the cursor may be ahead of a slow line. If it is ahead by more than this, it has taken over a wrong number. */
 const MOST_AHEAD = 10_000;
 
-/** The events that the computer really has lie far behind the cursor: none of them would ever be heard. */
+/** Whether the computer's real events lie far behind the cursor: none of them would ever be applied. */
 export const isFarAhead = (run: EngineRun, head: number | undefined) => head !== undefined && run.committedCursor > head + MOST_AHEAD;
 
 /** The event has had its effects, or nobody waits for them any longer. */

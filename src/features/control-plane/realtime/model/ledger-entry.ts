@@ -72,7 +72,7 @@ export function abandon(entry: LedgerEntry): boolean {
 export const unknownSinksOf = ({ receipts }: Pick<IsolatedReceipts, 'receipts'>): readonly string[] =>
   Array.from(receipts).flatMap(([id, receipt]) => (receipt === 'unknown' ? [id] : []));
 
-/** Whether an effect has not even begun that may happen only once. */
+/** Whether an effect that may happen only once has not even begun. */
 export const hasEffectToCome = ({ sinks, receipts }: LedgerEntry) => sinks.some(({ id, idempotent }) => !idempotent && !receipts.has(id));
 
 /** Whether an owner's word can stand for the frame: nothing of it that may not run again is open. */

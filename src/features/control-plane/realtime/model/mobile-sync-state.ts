@@ -70,7 +70,7 @@ export function createMobileSyncState() {
       cut.wasNeeded = true;
       return true;
     },
-    /** Something that is part of the cut was left out: what has not come to the cut after all lacks it. */
+    /** Whether `isPast` has left something out since: what could not be brought to the cut after all lacks that. */
     hasLeftOut: () => cut?.wasNeeded === true,
     bindOwnerRuntime(owner: OwnerRuntime) {
       if (runtime !== undefined) throw codedError('mobile_sync_state_already_bound');

@@ -53,7 +53,7 @@ export function createCatchUp(
     const isCutOff = (starting ?? mending) !== undefined && cause !== 'end';
     leave();
     mending = undefined;
-    // Whoever opens a session quietly asks for no line, but there must be one; and a hole in the events has to be closed.
+    // Opening a session quietly asks for no line, but there must be one; and a hole in the events still has to be closed.
     return isCutOff ? () => void start() : undefined;
   });
   // The start itself changes the protocol, and opens its line after that.
@@ -105,7 +105,7 @@ export function createCatchUp(
   const heal = async () => {
     const { isCurrent, ...reads } = reading();
     if (await runMend({ isCurrent, ...reads })) return;
-    // No read makes up for a frame that came without its number, or for a change that may have happened: another ledger does.
+    // No read makes up for a frame that came without its number, or for an effect of which nobody knows: only a new ledger does.
     ask.ledger.begin();
     await start();
     if (!isCurrent() || isInStep()) return;

@@ -14,9 +14,9 @@ export function createStart(
   reach: ReachComputer,
 ) {
   const { mobileSync, sessions, ui } = domains;
-  /** Also when the start that found it out has failed since. */
+  /** Something was missed since the last line. It stays true when the start that has found it out fails. */
   let hasMissed = false;
-  /** The last line said nothing for long. It led nowhere, or everything takes its time here: the next one gets more. */
+  /** The last line was silent for long: it led nowhere, or everything is slow here. So the next one gets more time. */
   let isSlow = false;
 
   const adoptProtocol = async (isModern: boolean, { isCurrent }: Reading) => {
@@ -25,7 +25,7 @@ export function createStart(
     requireCommitted(result, 'stale_read_cancelled');
   };
 
-  /** Events are applied from where the phone has come; after a restart of the computer's program, from the cut that is read next. */
+  /** Events are applied from where the phone left off; after a restart of the computer's program, from the cut that is read next. */
   const placeLedger = async (job: Reading, { sync: { readCut } }: MobileBootstrap) => {
     const known = mobileSync.cursor();
     if (known?.boot === readCut.boot) return;
@@ -55,7 +55,7 @@ export function createStart(
     }
   };
 
-  /** Beside the line everything is read as of one cut; of what both tell the ledger takes only the newer. */
+  /** While the line opens, everything is read as of one cut. Of what both tell, the ledger takes only what is newer. */
   const catchUp = async (job: Reading, bootstrap: MobileBootstrap, budget: RequestBudget) => {
     await placeLedger(job, bootstrap);
     const isOpen = ask.stream.isHealthy();
@@ -74,8 +74,8 @@ export function createStart(
   };
 
   /**
-   * An older computer's reads do not say how new they are, so what was missed comes with the line alone. Where it cannot, all is read
-   * once the line has told where the computer stands.
+   * An older computer's reads do not say how new they are, so the line has to bring what was missed. Where it cannot, all is read once
+   * the line has told how far the computer's events have come.
    */
   const catchUpOlder = async (job: Reading, budget: RequestBudget) => {
     const events = mobileSync.cursor()?.consumer.status();
@@ -90,9 +90,9 @@ export function createStart(
 
   return async (job: Reading, given: MobileBootstrap | null | undefined, budget: RequestBudget): Promise<void> => {
     const isGiven = given === null || (given !== undefined && ask.bootstrap.publishBootstrapDisplay(given));
-    // The last one will do while it holds: the line brings all events since. A computer without one may have a newer program by now.
+    // The last bootstrap will do while it holds: the line brings all events since. A computer without any may have a newer program by now.
     const bootstrap = isGiven ? given : job.take(await ask.bootstrap.freshMobileBootstrap({ force: !mobileSync.isModern(), budget }));
-    // On its line such a computer tells only that something has happened, so what that was must be there to be read.
+    // The line of such a computer only says that something has happened. What that was must be there to be read.
     const isModern = bootstrap?.capabilities.thinEvents === true && bootstrap.capabilities.conditionalReads;
     await adoptProtocol(isModern, job);
     await submit([mobileSync.publishStatus('syncing', job.isCurrent)]);

@@ -26,7 +26,7 @@ import { syncWindows } from './sync-windows';
 interface SyncOptions {
   /** Whether the computer is asked anew where it stands. Default: yes. */
   readonly force?: boolean;
-  /** The list is read as if nothing had been kept of it: whoever has changed it on its way left a version that seems to be right. */
+  /** The list is read as if nothing had been kept of it: somebody on the way may have changed it and left its version as it was. */
   readonly isWhole?: boolean;
   readonly budget?: RequestBudget | undefined;
 }
@@ -44,7 +44,7 @@ interface Sync {
 
 /** For a run as a whole. Each of its reads has a shorter limit of its own. */
 const RUN_LIMIT_MS = 30_000;
-/** So long everything else waits for the open session. */
+/** How long everything else waits for the open session. */
 export const SESSION_MS = 1500;
 
 export function createSync(
@@ -56,7 +56,7 @@ export function createSync(
   const publishAux = createMobileAuxBindings(core, ask);
   const copies = createCopies(core, ask);
   const runs = createSingleFlight<AbortSignal>();
-  /** By the run of the computer's program. On a slow line two reads of one session would only be slower. */
+  /** By the run of the computer's program: on a slow line two reads of one session at a time would only be slower. */
   const sessionReads = createKeyedQueue<string>();
   let openSession: Promise<unknown> = Promise.resolve();
   let loadings = 0;
@@ -83,7 +83,7 @@ export function createSync(
     return (own.list = list);
   };
 
-  /** What the phone has of sessions that the computer no longer has goes, unless they were made anew since the cut. */
+  /** Deletes the copies of sessions that the computer no longer has, unless they were made anew since the cut. */
   const clearGone = async ({ gone, bootstrap: { sync }, job }: CutReads): Promise<readonly string[]> => {
     const ids = [...gone].filter((id) => sessions.appliedSequence(id) <= sync.readCut.seq);
     // A full disk keeps nobody from being in step.
@@ -176,7 +176,7 @@ export function createSync(
     job.take(await copies.keep(own, bootstrap, upTo, windows, { cursor: upTo }));
     own.auxVersion = bootstrap.contentHead.aux;
     deps.timing.snapshotSyncCompleteAt = clock.wall();
-    // With the open one this work ends as well, and begins anew without it.
+    // If the open session is among them, this work ends with it, and begins anew without it.
     for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
     return { ...upTo, seq };
   };

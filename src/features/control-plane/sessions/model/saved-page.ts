@@ -89,7 +89,7 @@ function durableSessionPage(projection: SessionProjection): JsonRecord {
 const MOST_BYTES = 8 * 1024 * 1024;
 const LONGEST_TEXT = 8192;
 
-/** What was said, with the longest texts cut short: without the view, the first page from the computer takes the place of all of it. */
+/** The messages with the longest texts cut short. It has no view, so that the first page from the computer takes the place of all of it. */
 function shortPage(projection: SessionProjection): JsonRecord {
   const { canonicalView: _, ...said } = projection;
   const cut = (_name: string, value: unknown) => (isText(value) ? capText(value, LONGEST_TEXT) : value);

@@ -69,7 +69,7 @@ export function connectedPcPlatform({
   return availableDevices.find(({ id }) => id === runtimeConfig.deviceId)?.platform;
 }
 
-/** Of the same age: in the order of their ids, or as they were. */
+/** Rows of the same age keep their order, or with `byId` are in the order of their ids. */
 function newestFirst(rows: readonly Conversation[], byId = false): readonly Conversation[] {
   const timed = rows.map((row) => ({ row, time: timeOf(row) }));
   return timed.sort((a, b) => b.time - a.time || (byId ? compare(a.row.id, b.row.id) : 0)).map(({ row }) => row);
@@ -86,7 +86,7 @@ interface Workspaces {
 }
 
 export function collectGroups({ conversations, recents, current, meta, hostPlatform }: Workspaces): readonly WorkspaceGroup[] {
-  // Thousands of conversations share a few hundred paths. That no workspace is named is something else than the root, whose key is empty.
+  // Thousands of conversations share a few hundred paths. "none" is for those without a workspace: the empty key is that of the root.
   const keys = new Map([['', 'none']]);
   const keyOf = (path: string) => {
     const key = keys.get(path) ?? workspaceKeyOf(path, hostPlatform);

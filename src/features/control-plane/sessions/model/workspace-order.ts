@@ -1,6 +1,6 @@
-// Many tell which workspace the computer works in: its events, its lists, the user, a saved copy. What is newest is shown.
+// Several sources tell which workspace the computer works in: its events, its lists, the user, a saved copy. The newest is shown.
 //
-// Who reads a workspace notes the revision first. Whatever is shown meanwhile raises it, and what was read is then out of date.
+// Whoever reads the workspace notes the revision first. Whatever is shown meanwhile raises it, and what was read is then out of date.
 // What comes from the computer's own events is also ordered by their numbers; a run of its program that was left never comes back.
 
 /** An event of the computer's program, by the run that it belongs to. */

@@ -21,7 +21,7 @@ export interface SnapshotLimits {
   /** What all facts of all owners may take together. */
   readonly bytes: number;
   readonly entries: number;
-  /** So many entries may have changed before the manifest is written anew. */
+  /** How many entries may have changed before the manifest is written anew. */
   readonly changes: number;
 }
 

@@ -27,7 +27,7 @@ const queuedMessage = ({ messageId, text, timestamp, queue }: ViewQueueEntry, se
   steering: queue === 'steer',
 });
 
-/** What really waits: a prompt that has entered the conversation does no longer, though the queue may still name it. */
+/** What really waits: the queue may still name a prompt that has entered the conversation. */
 function queueOf({ queue, items }: CanonicalView): readonly ViewQueueEntry[] {
   const waiting = queue.filter(({ messageId, text }) => {
     const message = items.get(messageId)?.message;
@@ -36,7 +36,7 @@ function queueOf({ queue, items }: CanonicalView): readonly ViewQueueEntry[] {
   return [...new Map(waiting.map((entry) => [entry.messageId, entry])).values()];
 }
 
-/** Bubbles end when their message is there or was taken out of the queue; a lost one stays as failed, also when its program has forgotten it. */
+/** A bubble goes when its message is there or was taken out of the queue. One that was lost, or is not known any more, stays as failed. */
 function remainingBubbles(projection: SessionProjection, view: CanonicalView, queuedIds: ReadonlySet<string>): readonly OptimisticUser[] {
   const { boot = view.boot } = projection.canonicalView ?? {};
   return projection.optimistic.flatMap((bubble) => {

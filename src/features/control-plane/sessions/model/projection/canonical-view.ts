@@ -4,8 +4,8 @@
 //   empty ──snapshot──▶ ready ◀──snapshot (then the waiting changes)── needs sync
 //                         └── a gap, a foreign key or a reset ──────────────▲
 //
-// A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back. A snapshot of an epoch that
-// nobody expects may have been on its way since before a restart, or tell of one: it counts only when the next one says the same.
+// A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back. A snapshot of an unexpected epoch
+// may be a late one from before a restart, or the first one after it: it counts only when the next one is of the same epoch.
 import { codedError } from '../../../../../../lib/coded-error';
 import { setEntry } from '../../../../../../lib/growing-map';
 import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf, numberOr } from '../../../../../../lib/json';

@@ -1,4 +1,4 @@
-// A prompt that waited at an older computer is lost with its program, and nothing tells of it: it is missing.
+// A prompt that waited at an older computer is lost when its program ends. Nothing tells of that: the prompt is just missing.
 import { dropOptimisticUser, markOptimisticFailed, type OptimisticUser } from './optimistic-user';
 import { isLive, type SessionProjection } from './session-projection';
 import { oldestTime } from './timeline';
@@ -6,13 +6,13 @@ import { traceIn } from './trace-in';
 
 const isTaken = ({ boundMessageId }: OptimisticUser) => boundMessageId !== undefined;
 
-/** Then the queue has to be read before the messages: what leaves it meanwhile is among them. */
+/** Whether to look for lost prompts. Then the queue has to be read before the messages: what leaves it meanwhile is among them. */
 export const mayHaveLost = (before: SessionProjection | undefined) =>
   before !== undefined && !isLive(before) && before.optimistic.some(isTaken);
 
 /**
- * The session was read with its newest messages and its queue; `before` is what the phone knew when that began. Of a prompt that is
- * in neither, nothing is left to show when it was in the conversation, or may be further back than what was read.
+ * The session was read with its newest messages and its queue; `before` is what the phone knew when that began. A prompt that is in
+ * neither has failed, unless it had arrived before or may lie further back than what was read: then its bubble goes.
  */
 export function failLost(session: SessionProjection, before: SessionProjection | undefined): SessionProjection {
   if (isLive(session) || before === undefined) return session;

@@ -43,7 +43,7 @@ function hasEnded(projection: SessionProjection, call: ToolRecord, terminals: Re
   return owner !== undefined && terminals.has(questionReceiptKey(owner, call.toolCallId));
 }
 
-/** Whether a record tells how the call ended; a history without the result only looks as if it did, and so does a turn that was over. */
+/** Whether a record tells how the call ended. A history without the result does not, though it looks so; nor does a turn that was over. */
 const knowsEnd = ({ status, historyResultMissing, error }: ToolRecord) =>
   status !== 'running' && historyResultMissing !== true && error !== NEVER_ENDED;
 
@@ -61,12 +61,12 @@ function mergeTools(projection: SessionProjection, page: SessionPage, terminals:
 
 const HEARD_LIVE: readonly unknown[] = ['running', 'done', 'error', 'aborted'];
 
-/** Only grows. */
+/** A number that only grows while a subagent works. */
 const workOf = ({ toolCount = 0, tokens = 0 }: SubagentRecord) => toolCount + tokens;
 
 /**
- * The page was read a moment ago: of a subagent that runs on it the phone may know more, or less if it was away. That it has
- * stopped may have escaped the phone.
+ * The page was read a moment ago. Of a subagent that was still running then, the phone may know more, or less if it was away: the record
+ * that has got further counts. One that has ended on the page has ended.
  */
 function mergeSubagents({ subagents }: SessionProjection, page: SessionPage): ReadonlyMap<string, SubagentRecord> {
   const merged = new Map(subagents);
@@ -78,7 +78,7 @@ function mergeSubagents({ subagents }: SessionProjection, page: SessionPage): Re
   return merged;
 }
 
-/** Decisions may have escaped the phone: an idle session waits for none, and no question outlives the call that asked it. */
+/** The phone may have missed that something was decided: an idle session waits for nothing, and no question outlives its call. */
 function stillPending({ pendingInteractions, busy }: SessionProjection, tools: ReadonlyMap<string, ToolRecord>) {
   const open = [...pendingInteractions].filter(([, interaction]) => {
     const call = interaction.kind === 'question' ? tools.get(interaction.toolCallId ?? '') : undefined;
@@ -97,7 +97,7 @@ function longerText(message: Message, own: Message | undefined): Message {
   return { ...message, parts };
 }
 
-/** The page may have got further than the line: those pieces of the answer that is being written will still be told. */
+/** Of an answer that is being written the page may have more than the line has told so far: these pieces will still come. */
 function piecesOnTheWay({ streaming, messages }: SessionProjection, page: SessionPage): SessionProjection['partSnapshots'] {
   const last = page.messages.at(-1);
   const written = page.messages.filter((message) => streaming.has(message.id) || (page.busy && message === last));

@@ -6,7 +6,7 @@ import { questionReceiptKey, type SessionProjection } from './session-projection
 import type { Message } from './session-records';
 import { messageText } from './session-text';
 
-/** So much stays at least, unless more is said in it than this. */
+/** How much stays at least, unless its messages have more letters than this. */
 const PAGES = 2;
 const MESSAGES = 100;
 const MOST_LETTERS = 2 ** 21;

@@ -34,7 +34,7 @@ export interface OptimisticUser {
 /** The message that a bubble stands for. */
 export const bubbleTarget = ({ boundMessageId, expectedMessageId }: OptimisticUser) => boundMessageId ?? expectedMessageId;
 
-/** The engine's own message is there. At an older computer the bubble stays all the same: the message has its row's id from it. */
+/** Whether the engine's own message is there. With an older computer the bubble stays even then: the message's row keeps its id. */
 export const hasArrived = ({ messages }: SessionProjection, bubble: OptimisticUser) => messages.has(bubbleTarget(bubble) ?? '');
 
 /** Neither given up nor in doubt. */
@@ -44,11 +44,11 @@ export const isOnItsWay = ({ failed, unconfirmed }: OptimisticUser) => failed !=
 export const isQueued = ({ queueItemIds }: SessionProjection, bubble: OptimisticUser) =>
   isOnItsWay(bubble) && queueItemIds.has(bubbleTarget(bubble) ?? '');
 
-/** Of what waits there without anybody having said its words. */
+/** Stands for a waiting prompt whose words are not known. */
 export const UNSAID = '排队等待中';
 const QUEUED_LENGTH = 120;
 
-/** What waits at an older computer, which names it only: the words are those of the bubble, if it was sent from here. */
+/** What waits at an older computer, which tells only the ids: the words are those of the bubble, if the prompt was sent from here. */
 export function queuedTexts({ queueItemIds, messages, optimistic }: SessionProjection) {
   const own = new Map(optimistic.map((bubble) => [bubbleTarget(bubble), truncateOneLine(bubble.text, QUEUED_LENGTH)]));
   return [...queueItemIds].filter((id) => !messages.has(id)).map((id) => ({ id, text: own.get(id) || UNSAID }));
@@ -114,7 +114,7 @@ export function dropOptimisticUser(projection: SessionProjection, localId: strin
   };
 }
 
-/** The engine's own message has come: whatever was feared for the prompt is over, also when that message is no longer loaded. */
+/** The engine's own message has come: the prompt has neither failed nor is it in doubt, even when that message is no longer loaded. */
 export const arrivedAs = (boundMessageId: string) =>
   ({ boundMessageId, failed: false, unconfirmed: false }) satisfies Partial<OptimisticUser>;
 

@@ -10,7 +10,7 @@ export interface PreviewCandidate {
   readonly ts: number;
 }
 
-/** So far apart a prompt and the message that it became may lie. */
+/** How far apart a prompt and the message that it became may lie. */
 const SAME_PROMPT_MS = 600_000;
 
 /** What the messages of a page say, and the prompts of this phone that are on their way into the session, the latest last. */

@@ -17,7 +17,7 @@ export interface SessionDrawing {
   readonly extras: SessionExtras;
 }
 
-/** So many characters fill a phone's screen. */
+/** How many characters fill a phone's screen. */
 const SCREEN = 2500;
 
 /**
