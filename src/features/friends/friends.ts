@@ -1,5 +1,5 @@
-// What people do with each other: friends, requests, invitations, blocks and the bell. The account service decides; here is only
-// known which saved lists have become old.
+// What people do with each other: friends, requests, invitations, blocks and the bell. The account service decides; this file only knows
+// which saved lists are old afterwards.
 import { fieldsOf, type JsonRecord } from '../../../lib/json';
 import { requireAnswer, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
@@ -12,14 +12,14 @@ import { findFriendChange, isFriendChange } from './was-done';
 
 interface Friends {
   /**
-   * Fails with "not_logged_in" when nobody is signed in, and as cancelled when somebody else is before it has ended. What changes
-   * something is looked for when no answer comes; done without one, it answers null.
+   * Fails with "not_logged_in" when nobody is signed in, and as cancelled when another user signs in meanwhile. When no answer comes to a
+   * command that changes something, this finds out whether it was done, and answers null if so.
    */
   friendCommand(operation: FriendOperation, params?: JsonRecord): Promise<unknown>;
 }
 
 export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends {
-  /** How many notifications wait. Their cursor may be another one each time, so it says nothing of news. */
+  /** How many notifications wait. Another number means news; another cursor does not, as it may differ each time. */
   let known: unknown;
   const outdate = (domains: readonly string[]) => {
     for (const domain of domains) deps.outdated.tell({ scope: 'cloud', domain });

@@ -1,10 +1,10 @@
-// Opens computers to friends. Whoever has asked for one hears that they have it, wherever the user is by then and whatever becomes of
-// the app or the line.
+// Opens computers to friends. A friend who has asked for one is told that it is open, even if the user has moved on, the app has ended or
+// the connection was lost meanwhile.
 //
 //   kept, unsure ──the computer has opened it──▶ kept, granted ──the friend has heard──▶ heard
 //     └──it refuses, or the share is not there──▶ gone
 //
-// Meanwhile nobody is asked to answer the request: who refused it would be lying.
+// Meanwhile the request cannot be answered: a refusal would not be true any more.
 import { codedError } from '../../../lib/coded-error';
 import { createListeners } from '../../../lib/listeners';
 import { createSerialQueue } from '../../../lib/serial-queue';
@@ -36,7 +36,7 @@ type GrantState = 'unsure' | 'granted' | 'heard';
 export type GrantStates = ReadonlyMap<string, GrantState>;
 
 interface Grants {
-  /** Answers the computers that are open to the friend now: which those are is decided by the one that was asked. */
+  /** Answers the computers that are open to the friend now, as the computer that was asked has decided. */
   openComputer(share: NewShare): Promise<readonly string[]>;
   /** Of friends' requests that were granted from this phone. */
   grantStates(): GrantStates;

@@ -1,5 +1,5 @@
-// Groups as a page reads them, and what the user does in them. The service knows no key by which it could tell that a message or a
-// new group comes again: so after a try without an answer somebody looks first whether it was done.
+// Groups as a page reads them, and what the user does in them. The service cannot tell that a message or a new group is sent a second
+// time. So after a try without an answer, the next one looks first whether it was done.
 import { isRefusal } from '../../../lib/write-or-find';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import type { AccountCalls } from '../control-plane/account/account-calls';

@@ -21,7 +21,7 @@ export function createLetters(_core: Core, ask: Ask<'computer'>): Letters {
     try {
       return unwrap(await send());
     } catch (error) {
-      // Only a question renews the token that has run out. What was refused has done nothing, so it may go out again.
+      // Only a read renews an expired token. A request that was refused has done nothing, so it may go out again.
       if (fieldsOf(error)['status'] !== 401) throw error;
       await send('chat/me');
       return unwrap(await send());

@@ -33,7 +33,7 @@ interface Packages {
   find(appId: string): Promise<InstalledPackage | null>;
   /**
    * Takes the package that the computer names, and what it says of the app. `app` has to come from a sealed list. The package before it
-   * stays where the page that runs is made of that.
+   * stays as long as the running page is made of it.
    */
   installExtPackage(app: ExtItem, isInUse?: () => boolean): Promise<InstalledPackage>;
   /** There is something else to say of the app than when its package was taken. */
@@ -45,7 +45,7 @@ const FETCH_MS = 35_000;
 export function createPackages({ deps, domains, clock, signal, submit }: Core, ask: Ask<'computer'>): Packages {
   const { files, takeTurn } = deps.platform;
   const root = `${files.documentDirectory}apps/`;
-  /** What another page of the app has installed in the same browser is there by then, and so is what this one has. */
+  /** Waits until everything is on disk that this page of the browser, or another one, has installed. */
   const settled = () => files.flushed().catch(() => undefined);
   const directoryOf = (appId: string) => `${placeOf(root, appFolder(appId))}/`;
 

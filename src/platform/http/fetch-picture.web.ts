@@ -3,9 +3,9 @@ const MOST_MS = 60_000;
 const MOST_BYTES = 8 * 1024 * 1024;
 
 /**
- * The file that an `<img>` with this address would draw, for a look at it before that; null for one that is longer than any that was made
- * to stand beside a name. Only a host that allows it lets a page read what it has: of all others this fails. As with an `<img>`, the
- * browser keeps what may be kept, unless it was asked for in somebody's name.
+ * The file that an `<img>` with this address would draw, to be looked at before it is drawn; null when it is too large for a picture that
+ * stands beside a name. Fails for hosts that do not let other sites' pages read their files. As with an `<img>` the browser may cache it,
+ * unless it was asked for with an authorization.
  */
 export async function fetchPicture(address: string, authorization: string | undefined): Promise<Blob | null> {
   const { ok, headers, body } = await fetch(address, {

@@ -1,5 +1,5 @@
-// The next site is made ready before anybody asks for it: its worker takes longer to begin than a page to load. Where browsers can move
-// a frame as it stands, the one in which that began stays: then a tap only has to name the page.
+// The next site is made ready before anybody asks for it: its worker takes longer to begin than a page to load. Where the browser can move
+// a frame without reloading it, the frame is kept, too: then a tap only has to name the page.
 import { type WaitingFrame, workUnseen } from './frames.web';
 
 interface NextSite {
@@ -9,7 +9,7 @@ interface NextSite {
 }
 
 const canMove = 'moveBefore' in Element.prototype;
-/** Another name whenever loader and worker speak otherwise than before: a worker that was kept would not understand the new loader. */
+/** To be changed whenever loader and worker speak differently: an old worker would not understand the new loader. */
 const KEY = 'orvo-next-site';
 
 let next: NextSite | undefined;

@@ -12,7 +12,7 @@ const SILENCE_MS = 500;
 /** Within a second. A page has nobody to talk to there. */
 const MOST_STRAYS = 64;
 
-/** Whether a page has posted this, or a frame of its own. One that has gone since has left its origin only. */
+/** Whether the page, or a frame within it, has posted this. Of one that has gone since, only the origin is known. */
 function isFrom(site: string, { contentWindow }: HTMLIFrameElement, { source, origin }: MessageEvent): boolean {
   if (source === null) return origin === site;
   let place = source as Window;
@@ -21,8 +21,8 @@ function isFrom(site: string, { contentWindow }: HTMLIFrameElement, { source, or
 }
 
 /**
- * Browsers let every frame take the focus, also one that nobody sees, and with it what is being typed. Such a page is away until it is in
- * front again.
+ * Browsers let every frame take the focus, even one that nobody sees, and with it what is being typed. A page that does so is taken away
+ * until it is in front again.
  */
 function useThief(place: RefObject<HTMLElement | null>, isInFront: boolean): boolean {
   const [isThief, setThief] = useState(false);

@@ -32,17 +32,17 @@ interface Assets {
   /** Its size when it is on the phone; null when it is not. */
   probeLocal(id: string): Promise<number | null>;
   /**
-   * Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it; `load`: how its pieces come to
-   * somebody who has to prove that he may read it.
+   * Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it; `load`: how its pieces are read, where
+   * the reader has to prove that it may.
    */
   ensureLocal(id: string, owner?: string, load?: Carrier['downloadSlice']): Promise<string>;
   /**
-   * Under which an image view or a player finds it at once. At home that is the computer itself, whose address holds for a while:
-   * `anew` when the last one did not.
+   * An address under which an image view or a player finds the file at once. At home that is the computer itself, and the address holds for
+   * a while only: `anew` asks for another one.
    */
   address(id: string, mime: string, options?: { readonly owner?: string; readonly anew?: boolean }): Promise<string>;
   uploadPicked(file: FileToSend, options?: SendOptions): Promise<Staged>;
-  /** Puts what the phone has made on the shelf; `stays`: nothing makes room for others in its place. */
+  /** Puts what the phone has made on the shelf; `stays`: it is never deleted to make room for others. */
   putLocal(bytes: Uint8Array, owner: string, stays?: boolean): Promise<{ readonly assetId: string; readonly size: number }>;
 }
 

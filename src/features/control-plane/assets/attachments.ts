@@ -22,7 +22,7 @@ type ConfirmHeavy = Parameters<Ask<'pool'>['pool']['continueAttachment']>[0]['co
 
 interface StageOptions {
   readonly signal?: AbortSignal;
-  /** From 0 to 1. Who joins a run that is under way hears nothing. */
+  /** From 0 to 1. Only the caller that began the run hears it. */
   readonly onProgress?: (share: number) => void;
   /** Asks whether the file may go through the paid pool. Whoever joins a run is not asked again. */
   readonly confirm?: ConfirmHeavy;

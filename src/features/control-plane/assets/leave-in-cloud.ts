@@ -15,7 +15,7 @@ interface SmallPicture {
   readonly batchId: string;
 }
 
-/** Answers under which name a prompt finds it there; null when the cloud has not answered, or the phone has found another road. */
+/** Answers the name by which a prompt finds it there; null when the cloud has not answered, or the phone has found another road. */
 export async function leaveInCloud(
   { calls, captureAssetScope, read }: Core,
   { name, mime, bytes, batchId }: SmallPicture,

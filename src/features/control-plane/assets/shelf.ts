@@ -1,5 +1,5 @@
-// The computer's files on the phone, each under the SHA-256 of its content. There is one shelf for the whole life of the process,
-// whoever is signed in: what a file is called says what it holds.
+// The computer's files on the phone, each named by the SHA-256 of its content. There is one shelf for the whole life of the process,
+// whoever is signed in: equal names mean equal files.
 //
 //   part, grows piece by piece, with a checkpoint ──digest is its name──▶ file ──▶ its record
 //

@@ -5,7 +5,7 @@ import { relationshipRequest, type FriendOperation } from '../../../../shared/fr
 import { isSealedOrigin, normalizeBaseUrl } from '../core/base-url';
 import type { AccountRequest } from './account-requests';
 
-/** An invitation is claimed once, and a new one stands only in its answer: whoever gives that up too early has lost the invitation. */
+/** These must not be given up too early: an invitation can be claimed only once, and only its answer tells of a new one. */
 const ONCE: ReadonlySet<FriendOperation> = new Set(['add', 'invite.create']);
 const ONCE_MS = 20_000;
 

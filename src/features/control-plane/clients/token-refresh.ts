@@ -54,7 +54,7 @@ export function createTokenRefresh(): TokenRefresh {
     },
     async ensureFreshToken(used) {
       if (registered?.isOfThisLogin(used) !== true) return null;
-      // Of many calls that went out with an expired token the last may hear of it when the refresh is long done.
+      // When many calls went out with an expired token, the last of them may fail long after the refresh.
       const known = newest.get(used);
       if (known !== undefined) return known;
       const replaced = newest;

@@ -1,5 +1,5 @@
-// What changes something, by the names of the clients' methods. None of it can be asked for as a read is: whoever writes says how one
-// sees whether it was done. `npm run scenario -- truth` plays each, and says when one is missing here.
+// The clients' methods that change something. They cannot be called within a `read`: a `write` also says how to find out whether it was
+// done. `npm run scenario -- truth` plays each, and says when one is missing here.
 
 export type ComputerWrite =
   | 'renameSession'

@@ -24,7 +24,7 @@ export function createKeptChats({ read, authentication, signal: life, deps }: Co
   };
 
   return {
-    /** Names work on a chat that others may join or must not repeat; under another login it is other work. */
+    /** A key for the work on one chat, so that it is joined or not repeated. Another login has other keys. */
     workOn: (target: SessionTarget) => `${authentication.read()} ${formatSessionTargetKey(target)}`,
 
     /** Everything that a piece of work may do, as long as the login stays the same and `signal` is quiet. */

@@ -9,7 +9,7 @@ type Meanings = Readonly<Record<string, string>>;
 
 const always: Meanings = { request_timeout: '请求超时，请检查网络后重试。' };
 
-/** The failure's own sentence if it has one for the user, else the meaning of its code, else the fallback; never a program's complaint. */
+/** The failure's own sentence if it has one for the user, else the meaning of its code, else the fallback. Never a technical message. */
 export function failureText(error: unknown, fallback: string, meanings: Meanings = {}): string {
   if (error instanceof UserError) return error.text;
   const { code, message } = fieldsOf(error);
@@ -18,7 +18,7 @@ export function failureText(error: unknown, fallback: string, meanings: Meanings
   return isOutcomeUnknown(error) ? deviceCopy().outcome.unknown : fallback;
 }
 
-/** A sentence that says that something has failed, and why; where nobody knows that it has, what is known instead. */
+/** `sentence` says that something has failed, and why. When nobody knows whether it has, another sentence says that instead. */
 export const failureSentence = (error: unknown, sentence: string): string =>
   isOutcomeUnknown(error) ? deviceCopy().outcome.unknown : sentence;
 

@@ -6,6 +6,6 @@ const LONGEST_AT_FIRST_MS = 5000;
 /** Five minutes, with all that follows. */
 const LONGEST_MS = 5 * MINUTE - 10_000;
 
-/** How long is waited before the next look for something that has been missing for so long, and comes back by itself. */
+/** How long to wait before the next look for something that comes back by itself, and has been missing for `missingMs`. */
 export const lookPause = (missingMs: number): number =>
   Math.min(missingMs < MINUTE ? LONGEST_AT_FIRST_MS : LONGEST_MS, FIRST_MS + missingMs);

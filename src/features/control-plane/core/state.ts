@@ -164,7 +164,7 @@ export interface FavoriteApps {
   readonly ids: readonly string[];
   /** The slot of each on the home page of this phone. */
   readonly layout: FavoriteLayout;
-  /** The computer has named them once, or was asked in vain: only then none means that there are none. */
+  /** The computer has named them once, or was asked in vain. Before that an empty list says nothing. */
   readonly isKnown: boolean;
   /** Why changes still wait for the computer. */
   readonly failure: string | null;

@@ -19,7 +19,7 @@ type Prompt = Pick<OutboxEntry, 'sessionId' | 'clientRequestId' | 'text' | 'ts'>
 type WithFiles = Pick<DraftHandoff | OutboxComposerMetadata, 'attachments'>;
 type Change = (session: SessionProjection) => SessionProjection;
 
-/** In place of the bubble that the prompt may have already. */
+/** Shows the prompt as a bubble, in place of the one that it may have already. */
 export function bubbleFor(prompt: Prompt & Pick<OutboxEntry, 'composer'>, from: WithFiles | undefined = prompt.composer): Change {
   const { sessionId, clientRequestId, text, ts } = prompt;
   const files = from?.attachments ?? [];

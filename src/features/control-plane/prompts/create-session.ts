@@ -1,5 +1,5 @@
-// New sessions of the computer. One can be made ahead, while the user still writes: nobody sees it before its first message asks
-// for it under the same id.
+// Makes new sessions on the computer. One can be made ahead, while the user still writes: it is not seen before its first message asks for
+// it under the same id.
 import { tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, type Optional } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';

@@ -1,4 +1,4 @@
-// What the user asks for is done for whoever they were at that moment, and within the time of one call.
+// What the user asks for is done for the account and computer of that moment, and within the time of one call.
 import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isText, type Optional } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';

@@ -45,7 +45,7 @@ export function createPreferences(store: RawKeys, takeTurn: ContentCache['takeTu
         const ids = new Set([...(await loadPinnedSessions()), ...changed.keys()]);
         await store.write(keys.pins, JSON.stringify([...ids].filter((id) => changed.get(id) !== false)));
       }),
-    /** The same for the moments up to which sessions were read. That without a name is for all whose own one is gone. */
+    /** The same for the moments up to which sessions were read. The one without a name stands for all that were dropped. */
     saveConversationReads: (changed: ReadonlyMap<string, number>) =>
       takeTurn(keys.reads, async () => {
         const marks = Object.entries({ ...(await loadConversationReads()), ...Object.fromEntries(changed) });

@@ -1,4 +1,4 @@
-// Letters and cards are two ways of one conversation: whoever reads it need not know which computer slept when.
+// A conversation has letters, and cards from when a computer was away. They are read as one.
 import { isTime } from '../../../../lib/json';
 import type { AccountCard } from './account-card';
 import type { LetterRow } from './conversation-rows';
@@ -33,7 +33,7 @@ export interface TalkLine {
   readonly unread: number;
 }
 
-/** Newest first, as both lists are. Whom one writes with both ways has one line: that of the last word, where all counts that is unread. */
+/** Newest first, as both lists are. A person in both has one line: that of the newest message, with all that is unread counted. */
 export function oneList<Line extends TalkLine>(byLetters: readonly Line[], byCards: readonly Line[]): readonly Line[] {
   const isOlder = ({ at }: Line, card: Line) => isTime(at) && isTime(card.at) && at < card.at;
   const letters = new Map(byLetters.map((line) => [line.key, line]));

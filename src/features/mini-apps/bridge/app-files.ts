@@ -47,7 +47,7 @@ const FILES = '/~file/';
 const PIECE_BYTES = 1_048_576;
 /** As much as a channel carries at once. */
 const DOWN_BYTES = 262_144;
-/** A larger file is read where the page wants it, while it still lies on the computer: a video starts at once. */
+/** A larger file is not fetched as a whole first, but read from the computer where the page wants it: so a video starts at once. */
 const WAITED_FOR_BYTES = 4_194_304;
 
 interface GivenFile extends Served {

@@ -14,14 +14,14 @@ export interface CallingApp {
   /** The guard of a call. It ends with the page, its owner, and when the computer no longer has the app, even if that comes back. */
   readonly working: () => Reading;
   /**
-   * Whether its user has it before them, also while a picker or a question of the system lies above it. A page that is covered until it is
-   * known whether they may open it is not.
+   * Whether the user has it in front of them, even if a picker or a question of the system lies above it. Not while its page is still
+   * covered because nobody knows yet whether they may open it.
    */
   readonly isInFront: () => boolean;
   /** Whether it is known by now that the user may open it. */
   readonly isAllowed: () => boolean;
   /** Up to six entries for the menu over selected text; they go with the document. */
   readonly setSelectionMenu: (entries: readonly SelectionEntry[]) => void;
-  /** What waits for the page; it is the document's now. Settles when mail may be handed over, after 5 s at most. */
+  /** Hands over what waits for the page. Settles when mail may be handed over, after 5 s at most. */
   readonly takeMail: (document: PageDocument) => Promise<readonly Letter[]>;
 }

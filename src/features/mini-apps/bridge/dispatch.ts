@@ -8,13 +8,13 @@ import { written } from '../page-scripts';
 import type { AnyCall, BridgeHost } from './calls';
 import { failureReply, Refusal } from './refusal';
 
-/** In characters of JSON. More than that a phone's script engine cannot bear at once. */
+/** In characters of JSON: more at once would be too much for a phone's script engine. */
 const MAX_RPC_RESULT_BYTES = 2_097_152;
 const tooLarge = '单次回包超 2MB——手机 JS 无法承受。大字段请改走资产通道(PC 侧 stage 后页面用 AppAPI.assetUrl 流式加载),列表请分页。';
 
 /**
- * A page's own line asks 64 things at once, and a page that begins anew may leave some behind. What is beyond came past that line: it would
- * only keep phone and computer from their own work, and gets no answer.
+ * The app's own script in a page asks at most 64 things at once, and a page that begins anew may leave some behind. Whatever exceeds this
+ * came past that script: it would only keep phone and computer from their work, and gets no answer.
  */
 const MOST_AT_ONCE = 256;
 

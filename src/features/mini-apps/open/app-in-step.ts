@@ -1,5 +1,5 @@
-// Which page an open mini app shows: at once the one that lies on the phone, then the one that the computer has. What a package says of its
-// app holds until the computer says otherwise.
+// Which page an open mini app shows: first the one on the phone, then the one that the computer has. What a package says of its app holds
+// until the computer says otherwise.
 import type { StoreApi } from 'zustand/vanilla';
 import { isAbort, messageOf } from '../../../../lib/coded-error';
 import { lastingRead } from '../../../../lib/lasting-read';
@@ -19,7 +19,7 @@ interface InStepDeps {
   readonly isOver: () => boolean;
   /** Somebody sees the app, and the computer can be asked. */
   readonly isWanted: () => boolean;
-  /** Its user is at work in the page. It stays until they come again: what they are writing would be lost. */
+  /** The user is doing something in the page. A new version waits until they open it again, or what they are writing would be lost. */
   readonly isInUse: () => boolean;
   readonly onShown: () => void;
   /** The app comes from elsewhere now. Who may open it may depend on that. */

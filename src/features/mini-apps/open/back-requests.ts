@@ -1,5 +1,5 @@
-// Going back is the page's first: it goes, or says that it wants to be left. But it holds nobody. One that says nothing in time is left as
-// it is, and so is any other whose user presses on and on.
+// The page is asked first to go back: it does, or says that the app is to be left. But no page can hold its user: the app is left when the
+// page does not answer in time, or when the user presses again and again.
 import type { Clock } from '../../../../lib/clock';
 
 /** With what it takes to draw the page beneath, nobody waits for more than half a second. */

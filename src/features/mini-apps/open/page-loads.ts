@@ -1,5 +1,5 @@
-// The documents of a mini app's page, one after another. Each asks its site for a script of its own, and so does every frame within the
-// page; but only the page has a line to the phone. So whoever speaks is the page, and the document that spoke before is gone.
+// The documents of a mini app's page, one after another. Each loads a script made for it, and so does every frame within the page, but
+// only the page itself can talk to the phone. So the document that has spoken last is the page's, and those before it are gone.
 import type { Random } from '../../../../lib/random';
 import type { PageDocument } from './page-document';
 

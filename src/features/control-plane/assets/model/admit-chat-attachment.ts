@@ -8,8 +8,8 @@ export const MEDIUM_FILE_MAX_BYTES = 2_097_152;
 export const HEAVY_POOL_SINGLE_MAX_BYTES = 500_000_000;
 
 /**
- * "direct": nobody in between, any size. "small": with the prompt, or past the computer's own connection when that is lost.
- * "relay": counted against the day's allowance. "pool": paid.
+ * "direct": over a direct road, whatever its size. "small": a small picture, within the prompt or by way of the cloud. "relay": counted
+ * against the day's allowance. "pool": paid.
  */
 export type Way = 'direct' | 'small' | 'relay' | 'pool';
 

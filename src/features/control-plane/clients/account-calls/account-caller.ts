@@ -7,8 +7,8 @@ import { buildAccountOperation, type AccountOperationId, type AccountOperationPa
 export const LARGEST_TALK = 5 * 1024 * 1024;
 
 /**
- * Refresh tokens and codes, by text message or on a screen, work once, and a new order stands in its answer alone: whoever gives that up
- * too early is refused at the next try, or orders twice.
+ * For calls that must not be given up too early. Refresh tokens and codes work only once, so the next try would be refused; and only its
+ * answer tells of a new order, so the next try would order twice.
  */
 export const WORKS_ONCE = { timeoutMs: 20_000 };
 

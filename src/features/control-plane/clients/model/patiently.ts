@@ -1,5 +1,5 @@
-// What may be long, and comes over a slow line, gets more than the usual time; but only on a second try, so that an answer that is
-// lost costs no more than any other.
+// A long answer over a slow line gets more than the usual time, but only on the second try: so an answer that was lost costs no more
+// waiting than any other.
 import { messageOf } from '../../../../../lib/coded-error';
 
 const LONG_MS = 25_000;

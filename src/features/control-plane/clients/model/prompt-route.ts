@@ -25,12 +25,12 @@ export function promptRoute(attachments: readonly PromptAttachment[], forceRelay
   const allSmall = attachments.length > 0 && attachments.every(isSmall);
   const cloudOnly = allSmall && attachments.some((attachment) => placeOf(attachment) === 'cloud');
   const relayable = attachments.every((attachment) => isSmall(attachment) || placeOf(attachment) === 'relay');
-  // Of what lies at the computer already only a name travels.
+  // Of what is on the computer already, only the name travels.
   const directOnly = attachments.length > 0 && !(relayable && (cloudOnly || forceRelay || !hasDataChannel));
   return { cloudOnly, skipRtc: cloudOnly || forceRelay, directOnly, directPathOnly: directOnly && !relayable };
 }
 
-/** The engine knows files that others have brought by the end of their reference. */
+/** Of a file that came through a relay or the paid pool, the engine knows the reference without "relay:". */
 export function sentAttachment(attachment: PromptAttachment): PromptAttachment {
   if (!('stagingRef' in attachment) || placeOf(attachment) !== 'relay') return attachment;
   return { stagingRef: attachment.stagingRef.slice('relay:'.length) };

@@ -101,7 +101,7 @@ export function withEvents(record: CloudChatRecord, events: unknown, cursor: unk
   return { ...record, cursor, messages: [...messages.values()] };
 }
 
-/** The draft is the last prompt itself, which was answered meanwhile: sent again it would stand there twice. */
+/** Whether the draft is just the last prompt, which was answered meanwhile: sent again it would stand there twice. */
 export function isAnswered({ pending, lastReceipt, prompts }: CloudChatRecord, draft: string): boolean {
   const last = prompts.at(-1);
   if (pending !== undefined || last === undefined || lastReceipt?.state !== 'completed') return false;

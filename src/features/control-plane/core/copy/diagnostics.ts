@@ -1,5 +1,5 @@
-// The words of a console for the network, which this app does not have: its page of diagnostics (`src/components/diagnostics/`) has
-// texts of its own.
+// The texts of a network console, which this app does not have. The texts of its page of diagnostics are in
+// `src/components/diagnostics/`.
 
 const zh = {
   title: '网络诊断',

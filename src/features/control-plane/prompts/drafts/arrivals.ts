@@ -1,4 +1,4 @@
-// What is on its way into a draft. Whoever sends the draft meanwhile means this, too, and waits for it.
+// What is on its way into a draft: picked files and spoken words. They belong to the draft, so sending it waits for them.
 import { createListeners } from '../../../../../lib/listeners';
 
 interface Draft {

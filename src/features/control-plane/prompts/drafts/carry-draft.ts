@@ -1,5 +1,5 @@
-// What was written at home goes along when the user chooses another workspace, as long as nothing is written there. It goes piece by
-// piece, and each is in one of the two places at any moment: found in both it would be sent twice.
+// When the user chooses another workspace, what is written on the home page goes along, unless something is written there already. Text
+// and files are moved one after another, each from one place to the other in one step: found in both it would be sent twice.
 import { sameFact } from '../../../../../lib/same-fact';
 import { workspaceSnapshotOwner } from '../../core/owner-keys';
 import type { ComputerIdentity } from '../../core/snapshot-owner';

@@ -151,12 +151,12 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
         if (stored === null) return true;
         const isSame =
           stored.revision === revision &&
-          // A prompt has no blanks around it, and is the same all the same.
+          // The prompt was sent without the blanks around it.
           stored.text.trim() === text.trim() &&
           sameFact(stored.attachments.map(composerAttachmentKey), [...attachments, ...staying].map(composerAttachmentKey)) &&
           sameFact(stored.draftSelection, draftSelection);
         if (!isSame) return false;
-        // First what it was moved from, if the app has ended before that was gone: it must not come back.
+        // An older version's copy goes first: if the app ended in between, the draft would come back from there.
         const legacyKey = legacyKeyOf(ownerKey, key);
         if (legacyKey !== null) await remove(ownerKey, legacyKey);
         if (staying.length === 0) await remove(ownerKey, key);

@@ -1,5 +1,5 @@
-// Saves while the user types: one draft at a time, and of each draft only the newest content. The first key is saved at once; of
-// those that follow quickly, one save in a while takes several.
+// Saves while the user types: one draft at a time, and of each draft only the newest content. The first key is saved at once; keys that
+// follow quickly are saved together.
 import type { Clock } from '../../../../../lib/clock';
 import type { DraftContent } from './model/composer-draft';
 

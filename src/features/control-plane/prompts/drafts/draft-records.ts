@@ -1,5 +1,5 @@
-// How drafts lie in storage: one record each. Beside a record with large pictures lie the words that were written since, so that
-// a key does not carry the pictures to the disk and back. A write counts only once it was read back.
+// How drafts are stored: one record each. When a draft has large pictures, the words written since are kept in a record of their own, so
+// that not every key writes the pictures anew. A write counts only once it was read back.
 import { sameFact } from '../../../../../lib/same-fact';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import { DraftIntegrityError } from '../model/draft-integrity-error';

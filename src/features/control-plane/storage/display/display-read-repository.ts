@@ -54,7 +54,7 @@ export interface DisplayReadRepository {
   commit<Payload>(request: DisplayReadRequest<Payload>, payload: unknown): Promise<DisplayReadEntry<Payload>>;
   /** Makes the entries stale, one or all of a domain, and drops what is being read of them. */
   invalidate(scope: SnapshotOwnerKind, domain: string, key?: string): void;
-  /** How often that has happened to the entry: whoever shows it asks again, also when what was being read has just been dropped. */
+  /** How often that has happened to the entry. Whoever shows it reads again when this changes. */
   invalidations(request: DisplayReadRequest<unknown>): number;
   subscribe(listener: () => void): () => void;
   /** Call it when the owners may have changed, so that a change back and forth is noticed too. */

@@ -38,7 +38,7 @@ interface CheckpointContents {
 }
 
 interface Protection {
-  /** Protects these entries and no others; nothing any more once it is released. An invalid entry fails, and all stays as it was. */
+  /** Protects these entries instead of those before. Does nothing once it is released. Fails for an invalid entry, and changes nothing. */
   replace(entries: readonly ProtectedEntry[]): void;
   release(): void;
 }
@@ -50,7 +50,7 @@ export interface SnapshotCheckpointStore extends SnapshotCommitter, Omit<Snapsho
   /** Answers the fact as it is stored; saving the same data again changes nothing. */
   save(ownerKey: string, domain: string, key: string, data: unknown): Promise<SnapshotFact>;
   delete(ownerKey: string, domain: string, key: string): Promise<void>;
-  /** Begins to keep entries from being given up for room. Whoever else protects some goes on doing so. */
+  /** Begins to keep entries from being deleted to make room. Each caller's protection is independent of the others. */
   protect(): Protection;
   /** Settles when the owner's running publish has ended. */
   settledOwner(ownerKey: string): Promise<void>;

@@ -1,5 +1,5 @@
-// Keeps all owners together within their room: gives up the oldest facts that nobody needs, and what is to be kept for good after all
-// others. So only what is in use can ever keep a commit from being written.
+// Keeps all owners together within their limits: the oldest facts that nobody needs go first, those that are to be kept for good last. So
+// only what is in use can ever keep a commit from being written.
 import type { Clock } from '../../../../../lib/clock';
 import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotLimits, SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
@@ -49,7 +49,7 @@ export function createPrune({ clock, shared, cleaner, reader, limits, republish 
     if (fits()) return false;
 
     const now = clock.wall();
-    /** Ahead of now it was saved while the phone's clock was wrong, and would outlast everything newer. */
+    /** Saved in the future: the phone's clock was wrong then. Such a fact would outlast everything newer, so it goes early. */
     const isAhead = ({ savedAt }: SnapshotReference) => Number(savedAt > now);
     const candidates = all.filter((reference) => !shared.stagedInFlight.has(reference.storageKey) && !isProtected(shared, reference));
     const given = new Map<string, SnapshotReference[]>();

@@ -5,7 +5,7 @@ import type { ComposerAttachment } from '../../model/prompt-attachment';
 import type { DraftContent } from './composer-draft';
 
 /**
- * What a composer hears that shows the draft: a change, that a prompt has taken it along, but for what stays, or that another page of the
+ * What a composer hears that shows the draft: a change; that it was sent, except for the files in `staying`; or that another page of the
  * app has saved it.
  */
 export type DraftNews =
