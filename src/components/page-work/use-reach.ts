@@ -7,8 +7,8 @@ import { useLasting } from './use-lasting';
 const AWAY_MS = 2000;
 
 /**
- * Whether the chosen computer can be reached, as a page tells it. Most losses are over before anybody has read of them: so at first it is
- * "between", while which the page stays as it is.
+ * Whether the chosen computer can be reached, as a page tells it. Most losses are over before anybody has read of them: at first they are
+ * "between", and the page stays as it is.
  */
 export function useReach(): 'near' | 'between' | 'away' {
   const isForeground = useForeground();

@@ -110,7 +110,7 @@ export function readMentionEdit(raw: string, next: string): MentionEdit {
   return { ...edited, isOther: projectMentionEditor(edited.text).text !== next };
 }
 
-/** What was written, when nothing was replaced: a single character, as an on-screen keyboard sends it. Empty for every other change. */
+/** What was added, as an on-screen keyboard adds a character; empty when anything was replaced or deleted. */
 export function typedSign(raw: string, next: string): string {
   const { text } = projectMentionEditor(raw);
   const { from, oldEnd, newEnd } = changeBetween(text, next);

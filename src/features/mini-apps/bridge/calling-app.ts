@@ -22,6 +22,6 @@ export interface CallingApp {
   readonly isAllowed: () => boolean;
   /** Up to six entries for the menu over selected text; they go with the document. */
   readonly setSelectionMenu: (entries: readonly SelectionEntry[]) => void;
-  /** Hands over what waits for the page. Settles when mail may be handed over, after 5 s at most. */
+  /** Answers what waits for the page once it may have that, and nothing when that takes longer than 5 s. */
   readonly takeMail: (document: PageDocument) => Promise<readonly Letter[]>;
 }
