@@ -56,6 +56,15 @@ describe('what an app keeps on the phone', () => {
     for (const key of ['', 'a b', 'a/b', 'x'.repeat(129)]) await expect(data.get(key)).rejects.toMatchObject({ code: 'storage_bad_key' });
   });
 
+  it('says that a value is kept only once it is on disk, also to whoever tries again', async () => {
+    let isFull = true;
+    const files = { ...createMemoryFiles(), flushed: () => (isFull ? Promise.reject(new Error('full')) : Promise.resolve()) };
+    const data = createAppData(files).createAppDataKv('tea', 'mine');
+    for (const attempt of [1, 2]) await expect(data.set('best', '9'), `attempt ${attempt}`).rejects.toThrow('full');
+    isFull = false;
+    await data.set('best', '9');
+  });
+
   it('never writes over a file that it cannot read', async () => {
     const files = createMemoryFiles();
     files.makeDirectory(root(files));

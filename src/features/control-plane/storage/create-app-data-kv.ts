@@ -92,8 +92,9 @@ function createKvStore(files: Files, directory: string, name: string): Store {
       known = next;
       stamp = stampNow();
       size = nextSize;
-      await files.flushed();
     }
+    // Also without a change: the last one may have stayed in memory, and whoever asks once more wants it kept.
+    await files.flushed();
     for (const { done } of taken) done();
   };
   const drain = async () => {
