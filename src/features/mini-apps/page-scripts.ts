@@ -51,6 +51,9 @@ export function appKeyboardScript(height: number): string {
   );
 }
 
+/** Whether its user has the app before them. */
+export const sightScript = (isSeen: boolean): string => call('__orvoSeen', isSeen);
+
 export const backScript = (request: number): string => call('__orvoSysBack', request);
 
 /** Any page that does not hang says a word to it. */

@@ -117,6 +117,19 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   open('echo');
   say('an app has the computer open a file with another one, but what it asked for just before it was left brings nothing back');
 
+  echo.run('addEventListener("visibilitychange", () => OrvoMobile.storageSet("seen", document.visibilityState))');
+  const seenNow = async () => {
+    await clock.advance(100);
+    return echo.run('OrvoMobile.storageGet("seen").then((kept) => (window.kept = kept)), window.kept');
+  };
+  close();
+  await seenNow();
+  equal(await seenNow(), 'hidden');
+  open('echo');
+  await seenNow();
+  equal(await seenNow(), 'visible');
+  say('a page learns that it is left, in time to keep what it has not kept yet');
+
   echo.press('便签');
   await clock.advance(100);
   echo.run('OrvoMobile.pushPage("detail/7")');

@@ -17,6 +17,7 @@ import {
   type PageTheme,
   selectionEndScript,
   selectionScript,
+  sightScript,
   speakScript,
   untilTouchedScript,
   buildThemeScript,
@@ -111,6 +112,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   const opened = (page: PageDocument) => {
     page.run(buildConnectivityScript(isOnline()) + speakScript(page.number));
     if (isInFront()) greet();
+    else page.run(sightScript(false));
     page.run(appKeyboardScript(keyboard));
     mail.deliver();
   };
@@ -185,12 +187,14 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
       return true;
     },
     cameToFront() {
+      tell(sightScript(true));
       greet();
       mail.deliver();
     },
     wentBehind() {
       back.end();
       tell(selectionEndScript);
+      tell(sightScript(false));
     },
     deliver: mail.deliver,
     hearEvent(type: string, data: JsonRecord) {

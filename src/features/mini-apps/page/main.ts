@@ -8,6 +8,7 @@ import { ask, documentId, failureOf, listening, open, type BridgeReply, respond,
 import { startLinks } from './links';
 import { back, canGoBack, goPage, onPageChange, pageState, pushPage, startPlaces } from './places';
 import { setSelectionContext, setSelectionMenu, startSelection } from './selection';
+import { startSight } from './sight';
 
 const { theme, capabilities, env, bridge } = facts.__ORVO_MOBILE__;
 
@@ -173,6 +174,7 @@ window.addEventListener('error', ({ message }) => {
   tell('pageError', { message: message || 'page_error' });
 });
 applyTheme(theme.mode, theme.vars);
+startSight();
 startSelection();
 startPlaces();
 startLinks();
