@@ -13,6 +13,9 @@ const words: readonly (readonly [RegExp, string])[] = [
 /** What came is not what the computer has; the failure itself only says so to those who know how packages are made. */
 const BROKEN: readonly unknown[] = ['bundle_verify_failed', 'app_shell_integrity'];
 
+/** The same would come again, as long as it has taken. */
+export const isRefused = (error: unknown): boolean => [...BROKEN, 'app_shell_too_large'].includes(fieldsOf(error)['code']);
+
 export function humanizeError(error: unknown): string {
   if (BROKEN.includes(fieldsOf(error)['code'])) return '电脑发来的应用包不完整，没有安装。稍后再试。';
   const message = messageOf(error).toLowerCase();

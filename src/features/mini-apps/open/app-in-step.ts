@@ -6,7 +6,7 @@ import { lastingRead } from '../../../../lib/lasting-read';
 import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
-import { humanizeError } from '../model/failure-words';
+import { humanizeError, isRefused } from '../model/failure-words';
 import { installedPluginMetadata, type PackageRecord, remotePackageChanged } from '../model/package-record';
 import type { InstalledPackage } from '../packages';
 import type { AppPage } from './app-page';
@@ -121,7 +121,7 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
     if (!isOver() && !isKept()) await show(next, about);
   };
 
-  let flight: Promise<void> | undefined;
+  let flight: Promise<boolean> | undefined;
   /** There is news of the app that the look under way may have missed. */
   let hasNews = false;
   const lookWhileNews = async () => {
@@ -150,12 +150,19 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
 
   return {
     begun,
-    /** One look at a time. Never fails: a page that is there goes on as it is. */
-    look(): Promise<void> {
+    /**
+     * One look at a time. Never fails: a page that is there goes on as it is. True when there is none, and another look may bring it.
+     */
+    look(): Promise<boolean> {
       flight ??= lookWhileNews()
-        .catch((error: unknown) => {
-          if (!isOver() && !isAbort(error) && known().origin === null) fail(error);
-        })
+        .then(
+          () => false,
+          (error: unknown) => {
+            if (isOver() || isAbort(error) || known().origin !== null) return false;
+            fail(error);
+            return !isRefused(error);
+          },
+        )
         .finally(() => {
           flight = undefined;
         });

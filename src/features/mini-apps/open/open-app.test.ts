@@ -27,6 +27,31 @@ it('reads again what could not be read when the app was opened', async () => {
   phone.host.dispose();
 });
 
+it('takes an app as soon as that works while its user looks on, but not one that is refused', async () => {
+  const { phone, world, clock } = await connectedPhone();
+  const shown = (id: string) =>
+    expect.poll(async () => {
+      await clock.advance(100);
+      const { failure, origin } = phone.state().openAppOf(id)?.facts.getState() ?? {};
+      return failure?.text ?? typeof origin;
+    });
+  const { open } = phone.deps.appViews.getState();
+  const heal = world.faults.add({ path: '/bundle', answer: { status: 503 } });
+  open('echo');
+  await shown('echo').toContain('503');
+  heal();
+  await shown('echo').toBe('string');
+
+  const damaged = { sha256: '0'.repeat(64), contentHash: '0'.repeat(64), zipBase64: 'AAAA', files: [], version: '1' };
+  world.faults.add({ path: '/bundle', answer: { status: 200, body: JSON.stringify(damaged) } });
+  open('links');
+  await shown('links').toContain('不完整');
+  world.log.clear();
+  await clock.advance(60_000);
+  expect(world.log.find({ path: '/bundle' })).toEqual([]);
+  phone.host.dispose();
+});
+
 it('knows a private app without a network, also if the market said so while it was still on its way to the phone', async () => {
   const { phone, world, clock } = await connectedPhone();
   const appViews = phone.deps.appViews.getState;

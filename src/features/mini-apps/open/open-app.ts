@@ -6,6 +6,7 @@ import type { JsonRecord } from '../../../../lib/json';
 import type { SelectionEntry, WebPageControl } from '../../../platform/web-page/port';
 import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../../control-plane/connection/model/transport-capabilities';
+import { lookPause } from '../../control-plane/core/look-pause';
 import type { Core, Reading } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
 import { type BehindBridge, createBridge } from '../bridge/create-bridge';
@@ -72,7 +73,7 @@ const first: AppFacts = {
 export const mainPages = (about: ExtItem | null) => (about?.mobilePages ?? []).filter(({ kind }) => kind !== 'detail');
 
 export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp & Told {
-  const { deps, log, read } = core;
+  const { clock, deps, log, read } = core;
   const { appViews, diagnostics, storage } = deps;
   const { appState } = deps.platform;
   const pool = appViews.getState;
@@ -159,10 +160,19 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   /** What waits for the page is handed over when this is known. */
   const settle = async () => {
     const { activation } = pool();
-    await inStep.look();
+    const isMissing = await inStep.look();
     settled = Math.max(settled, activation);
     isInUse = true;
     page.deliver();
+    lookLater(isMissing);
+  };
+  /** Since when its user has been waiting for a page that could not be had. */
+  let missingSince: number | undefined;
+  let stopWaiting = () => undefined as void;
+  const lookLater = (isMissing: boolean) => {
+    stopWaiting();
+    missingSince = isMissing && isSeen() ? (missingSince ?? clock.monotonic()) : undefined;
+    if (missingSince !== undefined) stopWaiting = clock.schedule(() => void settle(), lookPause(clock.monotonic() - missingSince));
   };
   const access = createAppAccess(core, {
     id,
@@ -239,6 +249,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       inStep.endPage(new Error(why));
     },
     wentBehind() {
+      lookLater(false);
       road.stop();
       ask.appRecorder.leave(id);
       page.wentBehind();
@@ -253,6 +264,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     close() {
       isOver = true;
       for (const stop of stopListening) stop();
+      stopWaiting();
       access.stop();
       road.stop();
       life.abort();
