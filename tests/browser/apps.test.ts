@@ -69,7 +69,7 @@ it('shows what the last search has found, and installs it, also when the list of
   await page.getByText('应用已安装，但应用列表暂时无法读取').waitFor();
   heal();
   await button(page, '打开 Word Garden').waitFor();
-  expect(await page.getByText('Sea charts').count()).toBe(0);
+  expect(await page.getByText(/Sea charts|应用列表暂时无法读取/).count()).toBe(0);
 
   const icons = (await (await askSandbox('GET', 'requests?path=icons')).json()) as readonly {
     readonly door: string;

@@ -45,6 +45,14 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
   const { busy, press } = usePress<'task'>();
   useOffer(id, app !== undefined, setMessage);
 
+  const isInstalled = app?.installed === true;
+  const [wasInstalled, setWasInstalled] = useState(isInstalled);
+  if (isInstalled !== wasInstalled) {
+    // What was said of the app is no longer true.
+    setWasInstalled(isInstalled);
+    setMessage('');
+  }
+
   const close = () => void show(null);
   const run: Task = (work) => {
     setMessage('');

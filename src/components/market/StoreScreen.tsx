@@ -39,7 +39,8 @@ function Store({ goBack }: { readonly goBack: () => void }) {
   const { bottom } = useSafeAreaInsets();
   const [input, setInput] = useState('');
   const [query, setQuery] = useState('');
-  const [failure, setFailure] = useState<string | null>(null);
+  /** Of the app that could not be installed. */
+  const [failure, setFailure] = useState<{ readonly id: string; readonly text: string } | null>(null);
   const market = useMarket(query);
   const [wasDirect, setWasDirect] = useState(market.direct);
   if (market.direct !== wasDirect) {
@@ -59,11 +60,13 @@ function Store({ goBack }: { readonly goBack: () => void }) {
     try {
       await installApp(id);
     } catch (error) {
-      if (!isAbort(error)) setFailure(failureText(error, texts.installFailed));
+      if (!isAbort(error)) setFailure({ id, text: failureText(error, texts.installFailed) });
     }
   };
   const rows = market.rows ?? [];
-  const message = failure ?? (rows.length > 0 && market.error !== null ? failureText(market.error, texts.failed) : null);
+  // Once the computer lists the app, nothing has failed.
+  const installFailure = failure === null || own.has(failure.id) ? null : failure.text;
+  const message = installFailure ?? (rows.length > 0 && market.error !== null ? failureText(market.error, texts.failed) : null);
   return (
     <TitledPage
       title={texts.title}

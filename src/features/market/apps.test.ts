@@ -139,7 +139,13 @@ it('leaves the last word to the question that was asked last', async () => {
 
 it('says that an app is there when only the list of apps could not be read after it', async () => {
   const { apps, lists, read } = openApps();
-  lists.push(Promise.reject(new Error('down')));
+  const down = () => Promise.reject(new Error('down'));
+  lists.push(down());
   await expect(apps.installApp('tea')).rejects.toThrow('应用已安装，但应用列表暂时无法读取');
   expect(read().installingApps.size).toBe(0);
+
+  // Whoever follows the list has had it just before.
+  lists.push(Promise.resolve([own('tea')]), down());
+  await apps.refreshMobileApps();
+  await apps.installApp('tea');
 });

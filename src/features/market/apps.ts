@@ -149,10 +149,12 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
     ]);
   };
 
+  const isListed = (id: string) => read().computerApps?.some((app) => app.id === id) === true;
+
   const install = async (id: string) => {
     const look = async () => {
       await refreshNow();
-      return read().computerApps?.some((app) => app.id === id) === true ? { ok: true } : undefined;
+      return isListed(id) ? { ok: true } : undefined;
     };
     const { ok, error } = await ask.computer.write<{ readonly ok: boolean; readonly error?: string }>(
       (calls) => calls.marketInstall(id),
@@ -191,7 +193,8 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
       try {
         await install(id);
         await refreshNow().catch((error: unknown) => {
-          throw tellUser('应用已安装，但应用列表暂时无法读取', { cause: error });
+          // A page that follows the list may have had it.
+          if (!isListed(id)) throw tellUser('应用已安装，但应用列表暂时无法读取', { cause: error });
         });
       } finally {
         await markInstalling(id, false, isOwn);
