@@ -65,6 +65,7 @@ export const Drawing: Draw = ({ kind, source, color, until }) => {
   const place = JSON.stringify([kind, source, color, Math.round(width)]);
   const [told, setTold] = useState<number>();
   const [page, setPage] = useState<string>();
+  const [losses, setLosses] = useState(0);
   useEffect(() => {
     let isWanted = true;
     pageOf({ kind, source, color }).then(
@@ -76,7 +77,7 @@ export const Drawing: Draw = ({ kind, source, color, until }) => {
     return () => {
       isWanted = false;
     };
-  }, [kind, source, color]);
+  }, [kind, source, color, losses]);
   const hear = (text: string) => {
     if (text.startsWith('<svg')) keep(diagrams, source, text);
     const height = Math.ceil(Number(text));
@@ -103,6 +104,11 @@ export const Drawing: Draw = ({ kind, source, color, until }) => {
           style={styles.page}
           onMessage={({ nativeEvent }) => {
             hear(nativeEvent.data);
+          }}
+          onRenderProcessGone={() => {
+            // The pages of an app go all at once, most often behind other apps. One that was not drawn yet may be to blame.
+            setPage(undefined);
+            if (heights.has(place)) setLosses((count) => count + 1);
           }}
         />
       )}
