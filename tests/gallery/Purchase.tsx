@@ -4,7 +4,6 @@ import { SampleCore } from '../screens/sample-core';
 import { createSampleStore } from '../screens/sample-store';
 
 const nothing = () => undefined;
-const signedIn = createSampleStore({ accountAccessToken: 'token' });
 
 const pack = (id: string, name: string, totalPoints: number, bonusPoints: number, price: string) => ({
   id,
@@ -26,11 +25,13 @@ let confirmations = 0;
 const account = {
   listRechargeProducts: () => Promise.resolve(packs),
   getPointBalance: () => Promise.resolve({ balance: 1284.6 }),
-  confirmAppleIap: (_baseUrl: string, _token: string, { transactionId }: { readonly transactionId: string }) =>
+  confirmAppleIap: ({ transactionId }: { readonly transactionId: string }) =>
     confirmations++ === 0
       ? Promise.reject(new Error('网络不可用'))
       : Promise.resolve({ status: 'credited', orderId: `IAP-${transactionId}`, points: 100, applied: true }),
 };
+
+const signedIn = createSampleStore({ accountAccessToken: 'token' }, account);
 
 function createStore() {
   const { store, update } = createMemoryPurchaseStore([{ id: 'orvo.try', displayPrice: '¥12.00' }]);
@@ -47,7 +48,7 @@ function createStore() {
 
 export function Purchase() {
   return (
-    <SampleCore store={signedIn} account={account}>
+    <SampleCore store={signedIn}>
       <IapRechargePanel createStore={createStore} onBack={nothing} />
     </SampleCore>
   );

@@ -4,7 +4,6 @@ import { createSeededRandom } from '../../lib/random';
 import { createWorld } from '../../sandbox/world';
 import { createCreditService } from '../../src/components/billing/app-store/credit-service';
 import { createIapRechargeController, initialIapPanelState } from '../../src/components/billing/app-store/iap-recharge';
-import { createAccountDoor } from '../../src/features/control-plane/account/account-door';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { createMemoryPurchaseStore } from '../../src/platform/purchases/memory';
 import { createMemoryRuntime } from '../memory-runtime';
@@ -28,13 +27,9 @@ export const scenario: Scenario = {
     const openAs = async (phone: string) => {
       void host.store.getState().loginToAccount(phone, 'Orvo2027');
       await clock.advance(1000);
-      const service = createCreditService(
-        createAccountDoor(host.accountClient, () => false),
-        world.settings.accountBaseUrl,
-        () => host.store.getState().accountAccessToken ?? '',
-      );
+      const { askAccount: ask, writeAccount: write } = host.store.getState();
       let state = initialIapPanelState;
-      const controller = createIapRechargeController({ store, ...service }, (next) => {
+      const controller = createIapRechargeController({ store, ...createCreditService({ ask, write }) }, (next) => {
         state = next;
       });
       void controller.load();

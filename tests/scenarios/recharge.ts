@@ -3,7 +3,6 @@ import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld } from '../../sandbox/world';
 import { createRecharge } from '../../src/components/billing/recharge';
-import { createAccountDoor } from '../../src/features/control-plane/account/account-door';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { createMemoryAppState } from '../../src/platform/app-state/memory';
 import { createMemoryRuntime } from '../memory-runtime';
@@ -24,13 +23,13 @@ export const scenario: Scenario = {
     await clock.advance(1000);
     void host.store.getState().loginToAccount('13800138001', 'Orvo2027');
     await clock.advance(1000);
-    const { accountAccessToken } = host.store.getState();
+    const { askAccount: ask, writeAccount: write } = host.store.getState();
     const { billing } = world.account;
     const reads = () => world.log.find({ method: 'GET', path: `${ORDERS}/` }).length;
 
-    const recharge = createRecharge({ account: createAccountDoor(host.accountClient, () => false), clock, appState });
+    const recharge = createRecharge({ account: { ask, write }, clock, appState });
     const now = recharge.state.getState;
-    const close = recharge.open(world.settings.accountBaseUrl, accountAccessToken ?? '');
+    const close = recharge.open();
     await clock.advance(10);
     const before = now().balance ?? NaN;
     say(`${before} credits, ${now().products.length} packs, chosen: ${now().product?.name}`);

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 import { tellUser } from '../../lib/coded-error';
+import type { SignedInCalls } from '../../src/features/control-plane/account/account-calls';
 import type { Computer } from '../../src/features/control-plane/account/model/computer';
 import { createInitialData } from '../../src/features/control-plane/core/initial-data';
 import { createRuntimeConfigDefaults } from '../../src/features/control-plane/core/runtime-config';
@@ -36,9 +37,12 @@ const defaults = createRuntimeConfigDefaults(
   createMemoryAppConfig({ accountBaseUrl: 'http://account.example', serverBaseUrl: 'http://server.example' }),
 );
 
-/** Signed in, with three computers and none chosen, unless told otherwise. Choosing one connects after a moment. */
-export function createSampleStore(change: Partial<RuntimeData> = {}) {
-  return createStore<RuntimeData & ReturnType<typeof actions>>()((set) => ({
+/**
+ * Signed in, with three computers and none chosen, unless told otherwise. Choosing one connects after a moment. `account`: what the account
+ * service answers.
+ */
+export function createSampleStore(change: Partial<RuntimeData> = {}, account: object = {}) {
+  return createStore<RuntimeData & ReturnType<typeof actions> & ReturnType<typeof accountActions>>()((set) => ({
     ...createInitialData(defaults, {} as RuntimeData['activeSessionExtras']),
     hydrated: true,
     accountUser: { id: 'u1', name: '林小满', email: '13800138000' },
@@ -59,6 +63,7 @@ export function createSampleStore(change: Partial<RuntimeData> = {}) {
     })),
     ...change,
     ...actions(set),
+    ...accountActions(account),
   }));
 }
 
@@ -82,6 +87,11 @@ const actions = (set: (change: Partial<RuntimeData>) => void) => ({
     set({ ...connectedTo(deviceId) });
   },
 });
+
+const accountActions = (account: object) => {
+  const ask = <Reply>(question: (calls: SignedInCalls) => Reply) => question(account as SignedInCalls);
+  return { askAccount: ask, writeAccount: ask };
+};
 
 export const connectedTo = (deviceId: string): Partial<RuntimeData> => ({
   runtimeConfig: { ...defaults, deviceId, workspacePath: '/home/lin/orvo' },

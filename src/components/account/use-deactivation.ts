@@ -28,7 +28,7 @@ export function useDeactivation(onClose: () => void) {
       setError(null);
       try {
         const { accountBaseUrl } = store.getState().runtimeConfig;
-        await changeAccount((client) => client.sendDeactivateCode(accountBaseUrl, phone), undefined);
+        await changeAccount((client) => client.sendDeactivateCode(accountBaseUrl, phone));
         setSent(true);
       } catch (failure) {
         setError(endingFailure(failure, texts.codeNotSent, signInTexts.codeUnconfirmed));
@@ -36,12 +36,11 @@ export function useDeactivation(onClose: () => void) {
       setSending(false);
     },
     async submit(): Promise<void> {
-      const { accountAccessToken: token, runtimeConfig, logoutAccount } = store.getState();
-      if (!token) return;
+      const { writeAccount, logoutAccount } = store.getState();
       setSubmitting(true);
       setError(null);
       try {
-        await changeAccount((client) => client.requestDeactivate(runtimeConfig.accountBaseUrl, token, code.trim()), undefined);
+        await writeAccount((calls) => calls.requestDeactivate(code.trim()), undefined);
         onClose();
         // Signed out only once that has been read.
         const leave = () => {

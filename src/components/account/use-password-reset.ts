@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import { fieldsOf } from '../../../lib/json';
-import type { AccountClient } from '../../features/control-plane/clients/account-client';
+import type { OpenClient } from '../../features/control-plane/account/account-door';
 import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 import { formFailure } from './form-failure';
@@ -29,7 +29,7 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
 
   const run = async (
     name: 'code' | 'reset',
-    ask: (client: AccountClient, phone: string) => Promise<unknown>,
+    ask: (client: OpenClient, phone: string) => Promise<unknown>,
     unconfirmed: string,
     done: (phone: string) => void,
   ) => {
@@ -40,8 +40,7 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     setMessage('');
     const number = phone.trim();
     const confirmed = async () => {
-      if (fieldsOf(await changeAccount((client) => ask(client, number), undefined))['ok'] !== true)
-        throw codedError('invalid_reset_response');
+      if (fieldsOf(await changeAccount((client) => ask(client, number)))['ok'] !== true) throw codedError('invalid_reset_response');
     };
     await press(name, confirmed, {
       done() {

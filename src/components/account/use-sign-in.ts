@@ -80,7 +80,7 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
         setSending(true);
         setAlert(null);
         try {
-          await changeAccount((client) => client.sendLoginCode(accountBaseUrl, number), undefined);
+          await changeAccount((client) => client.sendLoginCode(accountBaseUrl, number));
           beginCountdown();
           setAlert({ kind: 'ok', text: signInTexts.codeSent(maskPhone(number)) });
           return true;

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
-import { useOrvoStore, useCore } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { NoteBox } from '../ui/NoteBox';
 import { PaymentOrderLookup } from './PaymentOrderLookup';
 import { ProductPicker } from './ProductPicker';
@@ -14,15 +14,15 @@ import { rechargeTexts as texts } from './texts';
 
 /** Buying credits by a code that a payment app reads. */
 export function RechargeScreenInner({ onBack }: { readonly onBack: () => void }) {
-  const core = useCore();
-  const baseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
-  const token = useOrvoStore((state) => state.accountAccessToken ?? '');
-  const [recharge] = useState(() => createRecharge({ account: core, clock, appState }));
-  useEffect(() => recharge.open(baseUrl, token), [recharge, baseUrl, token]);
+  const ask = useOrvoStore((state) => state.askAccount);
+  const write = useOrvoStore((state) => state.writeAccount);
+  const isSignedIn = useOrvoStore((state) => Boolean(state.accountAccessToken));
+  const [recharge] = useState(() => createRecharge({ account: { ask, write }, clock, appState }));
+  useEffect(() => recharge.open(), [recharge, isSignedIn]);
   const state = useStore(recharge.state);
   const { phase, order, pollError } = state;
 
-  const lookup = token !== '' && <PaymentOrderLookup key={`${phase} ${order?.id}`} orderId={order?.id} />;
+  const lookup = isSignedIn && <PaymentOrderLookup key={`${phase} ${order?.id}`} orderId={order?.id} />;
   return (
     <RechargePage onBack={onBack}>
       {phase === 'pick' || order === null ? (

@@ -2,7 +2,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import type { Clock } from '../../../lib/clock';
 import { isOutcomeUnknown, requireAnswer } from '../../../lib/write-or-find';
-import type { AccountDoor } from '../../features/control-plane/account/account-door';
+import type { AccountCalls } from '../../features/control-plane/account/account-calls';
 import type { AppState } from '../../platform/app-state/port';
 import { failureWords } from './failure-words';
 import { followOrder } from './follow-order';
@@ -35,7 +35,7 @@ interface RechargeState {
 export interface Recharge {
   readonly state: StoreApi<RechargeState>;
   /** Reads the packs, and goes on with an order that is being paid. The result ends both. */
-  open(baseUrl: string, token: string): () => void;
+  open(): () => void;
   reload(): void;
   choose(product: RechargeProduct): void;
   chooseChannel(channel: Channel): void;
@@ -45,7 +45,7 @@ export interface Recharge {
 }
 
 interface RechargeParts {
-  readonly account: AccountDoor;
+  readonly account: AccountCalls;
   readonly clock: Clock;
   readonly appState: AppState;
 }
@@ -63,10 +63,10 @@ const start: RechargeState = {
   pollError: null,
 };
 
-export function createRecharge({ account: { accountClient: client, changeAccount }, clock, appState }: RechargeParts): Recharge {
+export function createRecharge({ account: { ask, write }, clock, appState }: RechargeParts): Recharge {
   const state = createStore<RechargeState>(() => start);
   const { getState: now, setState: set } = state;
-  let account: readonly [baseUrl: string, token: string] | null = null;
+  let isOpen = false;
   let loads = 0;
   let stopFollowing = () => undefined as void;
 
@@ -78,13 +78,9 @@ export function createRecharge({ account: { accountClient: client, changeAccount
 
   const load = async () => {
     const current = ++loads;
-    if (account === null) {
-      set({ loading: false, error: texts.signedOut });
-      return;
-    }
     set({ loading: true, error: null });
     try {
-      const [list, { balance }] = await Promise.all([client().listRechargeProducts(...account), client().getPointBalance(...account)]);
+      const [list, { balance }] = await ask((calls) => Promise.all([calls.listRechargeProducts(), calls.getPointBalance()]));
       if (current !== loads) return;
       const products = readProducts(list);
       set({ products, balance, loading: false });
@@ -97,22 +93,19 @@ export function createRecharge({ account: { accountClient: client, changeAccount
   const follow = () => {
     stopFollowing();
     const { phase, order } = now();
-    if (account === null || phase !== 'qr' || order === null || !hasRenderablePaymentQRCode(order)) return;
-    const [baseUrl, token] = account;
+    if (!isOpen || phase !== 'qr' || order === null || !hasRenderablePaymentQRCode(order)) return;
     stopFollowing = followOrder({
-      read: () => client().getPaymentOrder(baseUrl, token, order.id),
+      read: () => ask((calls) => calls.getPaymentOrder(order.id)),
       clock,
       appState,
       onSettled(settled) {
         set({ order: settled, phase: 'done' });
-        client()
-          .getPointBalance(baseUrl, token)
-          .then(
-            ({ balance }) => {
-              set({ balance });
-            },
-            () => undefined,
-          );
+        ask((calls) => calls.getPointBalance()).then(
+          ({ balance }) => {
+            set({ balance });
+          },
+          () => undefined,
+        );
       },
       onGivenUp(error) {
         set({ pollError: failureWords(error, texts.pollFailed, true) });
@@ -122,12 +115,12 @@ export function createRecharge({ account: { accountClient: client, changeAccount
 
   return {
     state,
-    open(baseUrl, token) {
-      account = baseUrl === '' || token === '' ? null : [baseUrl, token];
+    open() {
+      isOpen = true;
       void load();
       follow();
       return () => {
-        account = null;
+        isOpen = false;
         loads++;
         stopFollowing();
       };
@@ -139,14 +132,13 @@ export function createRecharge({ account: { accountClient: client, changeAccount
     },
     async pay() {
       const { product, channel, ordering } = now();
-      if (product === null || ordering || account === null) return;
+      if (product === null || ordering || !isOpen) return;
       // Marked before anything is waited for: a double tap makes one order.
       set({ ordering: true });
       try {
-        const [baseUrl, token] = account;
         // Its number stands in the answer alone.
-        const order = await changeAccount(
-          async (service) => requireAnswer(readOrder(await service.createPaymentOrder(baseUrl, token, product.id, channel))),
+        const order = await write(
+          async (calls) => requireAnswer(readOrder(await calls.createPaymentOrder(product.id, channel))),
           undefined,
         );
         set({ order, phase: 'qr', pollError: null });

@@ -33,7 +33,6 @@ export const statementTexts = {
 export const rechargeTexts = {
   title: '充值',
   back: '返回',
-  signedOut: '请先登录 Orvo 账号',
   loadFailed: '套餐加载失败',
   orderFailed: '下单失败，请重试',
   orderUnconfirmed: '没有收到答复，订单可能已创建。未付款不会扣费，可以重新下单。',

@@ -11,18 +11,16 @@ import { useCore } from '../shell/app-core';
 export function useTextSender(to: ConversationWith, lastTry: LastTry) {
   const { store } = useCore();
   const [send] = useState(() => {
-    const now = store.getState;
-    const me = now().accountUser?.id;
+    const { accountUser, askAccount, writeAccount, askBridge, bridgeCommand } = store.getState();
     return createTextSender({
       to,
-      askBridge: (...question) => now().askBridge(...question),
-      bridgeCommand: (...command) => now().bridgeCommand(...command),
-      sendCard: (person, text, find) => now().writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
-      readCards: async (person) =>
-        (await now().askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
+      askBridge,
+      bridgeCommand,
+      sendCard: (person, text, find) => writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
+      readCards: async (person) => (await askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
       makeKey: () => makeKey('mob', { clock, random }),
       lastTry,
-      isHere: () => now().accountUser?.id === me,
+      isHere: () => store.getState().accountUser?.id === accountUser?.id,
     });
   });
   return send;

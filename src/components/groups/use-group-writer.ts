@@ -6,14 +6,9 @@ import { useCore } from '../shell/app-core';
 export function useGroupWriter(): GroupWriter {
   const { store } = useCore();
   const [writer] = useState((): GroupWriter => {
-    const now = store.getState;
-    const me = now().accountUser?.id ?? '';
-    return {
-      me,
-      isHere: () => now().accountUser?.id === me,
-      ask: (question) => now().askAccount(question),
-      write: (question, find) => now().writeAccount(question, find),
-    };
+    const { accountUser, askAccount: ask, writeAccount: write } = store.getState();
+    const me = accountUser?.id ?? '';
+    return { me, isHere: () => store.getState().accountUser?.id === me, ask, write };
   });
   return writer;
 }

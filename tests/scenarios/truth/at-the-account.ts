@@ -23,7 +23,7 @@ const NEW_PASSWORD = 'Orvo2028x';
 
 const doorOf = ({ phone }: Home) => createAccountDoor(phone.host.accountClient, () => false);
 const addressOf = ({ phone }: Home) => phone.state().runtimeConfig.accountBaseUrl;
-const tokenOf = ({ phone }: Home) => phone.state().accountAccessToken ?? '';
+const accountOf = ({ phone }: Home) => ({ ask: phone.state().askAccount, write: phone.state().writeAccount });
 const codeFor = ({ world }: Home, purpose: string) =>
   world.account.codes.messages.findLast((message) => message.purpose === purpose)?.code ?? '';
 const codeIsThere = (purpose: string) => (home: Home) => codeFor(home, purpose) !== '';
@@ -56,8 +56,7 @@ const confirm = async (_: Home, { login }: Shown) => {
 const openAppStore = async (home: Home) => {
   const { store, update } = createMemoryPurchaseStore([]);
   let state = initialIapPanelState;
-  const service = createCreditService(doorOf(home), addressOf(home), () => tokenOf(home));
-  const controller = createIapRechargeController({ store, ...service }, (next) => {
+  const controller = createIapRechargeController({ store, ...createCreditService(accountOf(home)) }, (next) => {
     state = next;
   });
   await home.phone.answer(controller.load());
@@ -65,9 +64,8 @@ const openAppStore = async (home: Home) => {
 };
 type AppStore = Awaited<ReturnType<typeof openAppStore>>;
 
-const groupDoors = ({ phone }: Home) => ({
-  ask: phone.state().askAccount,
-  write: phone.state().writeAccount,
+const groupDoors = (home: Home) => ({
+  ...accountOf(home),
   me: String(xiaohe),
   isHere: () => true,
 });
@@ -81,7 +79,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
     request: { method: 'POST', path: '/auth/sms/send' },
     act: (home) =>
       told(
-        doorOf(home).changeAccount((client) => client.sendLoginCode(addressOf(home), PHONE), undefined),
+        doorOf(home).changeAccount((client) => client.sendLoginCode(addressOf(home), PHONE)),
         (error) => formFailure(error, signInTexts.codeUnconfirmed),
       ),
     isDone: codeIsThere('login'),
@@ -91,7 +89,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
     request: { method: 'POST', path: '/auth/sms/send' },
     act: (home) =>
       told(
-        doorOf(home).changeAccount((client) => client.sendResetPasswordCode(addressOf(home), PHONE), undefined),
+        doorOf(home).changeAccount((client) => client.sendResetPasswordCode(addressOf(home), PHONE)),
         (error) => formFailure(error, signInTexts.codeUnconfirmed),
       ),
     isDone: codeIsThere('reset_password'),
@@ -101,7 +99,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
     request: { method: 'POST', path: '/auth/sms/send' },
     act: (home) =>
       told(
-        doorOf(home).changeAccount((client) => client.sendDeactivateCode(addressOf(home), PHONE), undefined),
+        doorOf(home).changeAccount((client) => client.sendDeactivateCode(addressOf(home), PHONE)),
         (error) => endingFailure(error, deactivateTexts.codeNotSent, signInTexts.codeUnconfirmed),
       ),
     isDone: codeIsThere('deactivate'),
@@ -112,10 +110,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
     prepare: (home) => home.phone.answer(home.phone.host.accountClient().sendResetPasswordCode(addressOf(home), PHONE)),
     act: (home) =>
       told(
-        doorOf(home).changeAccount(
-          (client) => client.resetPassword(addressOf(home), PHONE, codeFor(home, 'reset_password'), NEW_PASSWORD),
-          undefined,
-        ),
+        doorOf(home).changeAccount((client) => client.resetPassword(addressOf(home), PHONE, codeFor(home, 'reset_password'), NEW_PASSWORD)),
         (error) => formFailure(error, passwordResetTexts.unconfirmed),
       ),
     isDone: ({ world }) => world.account.people.find(({ id }) => id === xiaohe)?.password === NEW_PASSWORD,
@@ -126,10 +121,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
     prepare: (home) => home.phone.answer(home.phone.host.accountClient().sendDeactivateCode(addressOf(home), PHONE)),
     act: (home) =>
       told(
-        doorOf(home).changeAccount(
-          (client) => client.requestDeactivate(addressOf(home), tokenOf(home), codeFor(home, 'deactivate')),
-          undefined,
-        ),
+        accountOf(home).write((calls) => calls.requestDeactivate(codeFor(home, 'deactivate')), undefined),
         (error) => endingFailure(error, deactivateTexts.failed, deactivateTexts.unconfirmed),
       ),
     isDone: ({ world }) => world.account.people.find(({ id }) => id === xiaohe)?.deactivated === true,
@@ -177,8 +169,8 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
   createPaymentOrder: play<Recharge>({
     request: { method: 'POST', path: '/billing/payment-orders' },
     prepare: async (home) => {
-      const recharge = createRecharge({ account: doorOf(home), clock: home.clock, appState: createMemoryAppState() });
-      recharge.open(addressOf(home), tokenOf(home));
+      const recharge = createRecharge({ account: accountOf(home), clock: home.clock, appState: createMemoryAppState() });
+      recharge.open();
       await home.clock.advance(1000);
       return recharge;
     },
@@ -221,8 +213,8 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
       groups.invite(group, zhou, { accountId: String(xiaohe), memberType: 'human', displayName: '' });
       return group.id;
     },
-    async act({ phone }, id) {
-      const { askAccount: ask, writeAccount: write } = phone.state();
+    async act(home, id) {
+      const { ask, write } = accountOf(home);
       const invites = await ask((calls) => calls.getGroupInvites());
       const invite = invites.find(({ groupName }) => groupName === '秋天')?.inviteId ?? id;
       return told(answerGroupInvite(write, ask, invite, 'accept'), says);
@@ -255,10 +247,7 @@ export const atTheAccount: Readonly<Record<AccountWrite, Play | readonly Play[] 
       const sent = world.society.cards.send(card);
       return typeof sent === 'string' ? sent : sent.id;
     },
-    act: ({ phone }, id) => {
-      const { askAccount, writeAccount } = phone.state();
-      return told(answerCard({ ask: askAccount, write: writeAccount }, String(mara), id, 'accept'), says);
-    },
+    act: (home, id) => told(answerCard(accountOf(home), String(mara), id, 'accept'), says),
     isDone: ({ world }, id) => world.society.cards.between(mara, xiaohe).some((card) => card.id === id && card.status === 'accepted'),
   }),
   declineCard: 'the other button beside acceptCard',

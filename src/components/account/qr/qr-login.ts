@@ -79,7 +79,7 @@ export function createQrLogin({ change, read }: QrLoginParts): QrLogin {
         locked = true;
         try {
           const { deviceName } = await ensureQrDeviceIdentity();
-          const scan = change((client) => client.scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName), undefined);
+          const scan = change((client) => client.scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName));
           const { pcName, scannedAt } = await scan;
           const ticket = { ticketId: id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: numberOr(scannedAt, 0) };
           set({ phase: 'confirm', ticket, alert: null });
@@ -102,12 +102,12 @@ export function createQrLogin({ change, read }: QrLoginParts): QrLogin {
       try {
         const { deviceId, deviceName, fingerprint } = await ensureQrDeviceIdentity();
         const { ticketId } = ticket;
-        const confirm = change((client) => client.confirmQrTicket(accountBaseUrl, ticketId, deviceId, deviceName, fingerprint), undefined);
+        const confirm = change((client) => client.confirmQrTicket(accountBaseUrl, ticketId, deviceId, deviceName, fingerprint));
         await confirm.catch((error: unknown) => {
           // Only a ticket that was confirmed can be exchanged: the next step will tell.
           if (!isOutcomeUnknown(error)) throw error;
         });
-        const tokens = await change((client) => client.exchangeQrTicket(accountBaseUrl, ticketId, deviceId), undefined);
+        const tokens = await change((client) => client.exchangeQrTicket(accountBaseUrl, ticketId, deviceId));
         set({ alert: { kind: 'ok', text: texts.signingIn } });
         await loginWithQrExchange(tokens);
       } catch (error) {

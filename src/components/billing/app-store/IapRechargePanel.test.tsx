@@ -11,23 +11,23 @@ it('tells of the credits also when the login was renewed to get them', async () 
   // What the page says of the build asks for it.
   vi.stubGlobal('__DEV__', false);
   const { IapRechargePanel } = await import('./IapRechargePanel');
-  const store = createSampleStore({ accountAccessToken: 'old' });
   let balance = 20;
   const pack = { id: 'try', name: '尝鲜包', totalPoints: 100, price: '¥10.00', enabled: true, appleProductId: 'orvo.try' };
   const account = {
     listRechargeProducts: () => Promise.resolve([pack]),
     getPointBalance: () => Promise.resolve({ balance }),
-    async confirmAppleIap(_baseUrl: string, token: string, { transactionId }: { readonly transactionId: string }) {
-      if (token === 'old') store.setState({ accountAccessToken: 'new' });
+    async confirmAppleIap({ transactionId }: { readonly transactionId: string }) {
+      store.setState({ accountAccessToken: 'new' });
       await wait(100);
       balance += 100;
       return { status: 'credited', orderId: `IAP-${transactionId}`, points: 100, applied: true };
     },
   };
+  const store = createSampleStore({ accountAccessToken: 'old' }, account);
   const phone = createMemoryPurchaseStore([{ id: 'orvo.try', displayPrice: '¥12.00' }]);
   const createStore = () => ({ ...phone.store, connect: () => wait(50) as Promise<void> });
   page.show(
-    <SampleCore store={store} account={account}>
+    <SampleCore store={store}>
       <IapRechargePanel createStore={createStore} onBack={() => undefined} />
     </SampleCore>,
   );

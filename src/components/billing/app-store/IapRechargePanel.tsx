@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PurchaseStore } from '../../../platform/purchases/port';
 import { makeStyles } from '../../../theme/make-styles';
-import { useOrvoStore, useCore } from '../../shell/app-core';
+import { useOrvoStore } from '../../shell/app-core';
 import { Button } from '../../ui/Button';
 import { NoteBox } from '../../ui/NoteBox';
 import { PackPicker } from '../PackPicker';
@@ -15,18 +15,17 @@ import { createIapRechargeController, initialIapPanelState, type IapRechargeCont
 /** Buying credits where the App Store takes the money. */
 export function IapRechargePanel({ createStore, onBack }: { readonly createStore: () => PurchaseStore; readonly onBack: () => void }) {
   const styles = useStyles();
-  const core = useCore();
-  const baseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
+  const ask = useOrvoStore((state) => state.askAccount);
+  const write = useOrvoStore((state) => state.writeAccount);
   const isSignedIn = useOrvoStore((state) => Boolean(state.accountAccessToken));
   const [state, setState] = useState(initialIapPanelState);
   const controller = useRef<IapRechargeController>(null);
   useEffect(() => {
-    const service = createCreditService(core, baseUrl, () => core.store.getState().accountAccessToken ?? '');
-    const own = createIapRechargeController({ store: createStore(), ...service }, setState);
+    const own = createIapRechargeController({ store: createStore(), ...createCreditService({ ask, write }) }, setState);
     controller.current = own;
     void own.load();
     return own.dispose;
-  }, [createStore, core, baseUrl, isSignedIn]);
+  }, [createStore, ask, write, isSignedIn]);
 
   const { phase, loading, busy, error, retryable, notice, rows, selectedProductId, balance, credited, reviewOrderId } = state;
   const selected = rows.find(({ id }) => id === selectedProductId) ?? null;

@@ -1,16 +1,13 @@
-// How pages ask the account service, also before anybody has signed in.
-import { withoutEffectOffline, writeOrFind, type Find } from '../../../../lib/write-or-find';
-import type { AccountClient } from '../clients/account-client';
-import type { AccountWrite } from '../clients/writes';
+// How pages change something at the account service before anybody has signed in. Without an answer nobody can look whether it was done.
+import { withoutEffectOffline, writeOrFind } from '../../../../lib/write-or-find';
+import type { AccountClient, OpenToAll } from '../clients/account-client';
+
+export type OpenClient = Pick<AccountClient, OpenToAll>;
 
 export interface AccountDoor {
-  /** That of the running generation, for what changes nothing. */
-  accountClient(): Omit<AccountClient, AccountWrite>;
-  /** Without an answer `find` looks whether it was done: see `lib/write-or-find.ts`. */
-  changeAccount<Reply>(change: (client: AccountClient) => Promise<Reply>, find: Find<Reply>): Promise<Reply>;
+  changeAccount<Reply>(change: (client: OpenClient) => Promise<Reply>): Promise<Reply>;
 }
 
-export const createAccountDoor = (client: () => AccountClient, isOffline: () => boolean): AccountDoor => ({
-  accountClient: client,
-  changeAccount: (change, find) => writeOrFind({ write: () => withoutEffectOffline(isOffline(), () => change(client())), find }),
+export const createAccountDoor = (client: () => OpenClient, isOffline: () => boolean): AccountDoor => ({
+  changeAccount: (change) => writeOrFind({ write: () => withoutEffectOffline(isOffline(), () => change(client())), find: undefined }),
 });

@@ -7,7 +7,7 @@ import { deviceCopy } from './copy/copy';
 /** What failures mean for the user, by their code. */
 type Meanings = Readonly<Record<string, string>>;
 
-const always: Meanings = { request_timeout: '请求超时，请检查网络后重试。' };
+const always: Meanings = { request_timeout: '请求超时，请检查网络后重试。', not_logged_in: '请先登录 Orvo 账号' };
 
 /** The failure's own sentence if it has one for the user, else the meaning of its code, else the fallback. Never a technical message. */
 export function failureText(error: unknown, fallback: string, meanings: Meanings = {}): string {
