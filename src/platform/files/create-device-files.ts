@@ -55,6 +55,8 @@ export function createDeviceFiles<Mode>({ File, Directory, Paths, FileMode }: Fi
     ready: () => Promise.resolve(),
     // What was handed to the system survives the app.
     flushed: () => Promise.resolve(),
+    // There is one page.
+    follow: () => Promise.resolve(),
     info(uri) {
       if (isDirectory(uri)) return { size: 0, modifiedAt: 0, directory: true };
       const { exists, size = 0, modificationTime = 0 } = new File(uri).info();

@@ -31,7 +31,7 @@ type FileTree = Pick<
   'info' | 'list' | 'makeDirectory' | 'readText' | 'writeText' | 'readBytes' | 'writeBytes' | 'md5' | 'move' | 'delete'
 >;
 
-function pathOf(uri: string): string {
+export function pathOf(uri: string): string {
   if (!uri.startsWith('file:///')) throw codedError('file_address_invalid');
   return new URL(uri).pathname.replace(/\/$/, '');
 }

@@ -4,7 +4,7 @@ import { listOf, parseJson } from '../../../lib/json';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import type { OtherPages } from '../other-pages/port';
 import { answered, committed, type Databases, openLater, piecesOf } from '../text-store/indexed-db.web';
-import { createFileTree, directories, makeDirectories, PIECE_BYTES, type FileEntries, type FileEntry } from './file-tree';
+import { createFileTree, directories, makeDirectories, pathOf, PIECE_BYTES, type FileEntries, type FileEntry } from './file-tree';
 import type { Files } from './port';
 
 type SavedEntry = Omit<FileEntry, 'pieces'>;
@@ -136,6 +136,7 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
       await queue.idle();
       if (changedPaths.size > 0) await save();
     },
+    follow: (uri) => queue.run(() => follow([pathOf(uri)])),
     freeBytes: () => freeBytes,
   };
 }

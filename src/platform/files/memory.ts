@@ -24,6 +24,7 @@ export function createMemoryFiles(
     ...directories,
     ready: () => Promise.resolve(),
     flushed: () => Promise.resolve(),
+    follow: () => Promise.resolve(),
     freeBytes,
     info: (uri) => read(uri, () => tree.info(uri)),
     list: (uri) => read(uri, () => tree.list(uri)),

@@ -19,6 +19,8 @@ export interface Files {
   ready(): Promise<void>;
   /** Settles when every change so far would survive the end of the process. */
   flushed(): Promise<void>;
+  /** Settles when the file is here as the app's other pages have saved it. */
+  follow(uri: string): Promise<void>;
   info(uri: string): FileInfo | null;
   /** The names in a directory, as they stand in an address, in alphabetical order. */
   list(directory: string): readonly string[];

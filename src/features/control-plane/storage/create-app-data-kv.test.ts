@@ -1,8 +1,13 @@
-import { describe, expect, it } from 'vitest';
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
+import { describe, expect, it, vi } from 'vitest';
 import { parseJson } from '../../../../lib/json';
+import { createKeyedQueue } from '../../../../lib/serial-queue';
+import { createBrowserFiles } from '../../../platform/files/indexed-db.web';
 import { createMemoryFiles } from '../../../platform/files/memory';
-import { createAppData } from './create-app-data-kv';
+import type { Files } from '../../../platform/files/port';
+import { createAppData as createShared } from './create-app-data-kv';
 
+const createAppData = (files: Files) => createShared(files, createKeyedQueue<string>().run);
 const root = (files: ReturnType<typeof createMemoryFiles>) => `${files.documentDirectory}app-storage/`;
 
 describe('what an app keeps on the phone', () => {
@@ -63,6 +68,20 @@ describe('what an app keeps on the phone', () => {
     for (const attempt of [1, 2]) await expect(data.set('best', '9'), `attempt ${attempt}`).rejects.toThrow('full');
     isFull = false;
     await data.set('best', '9');
+  });
+
+  it('is the same in all pages of a browser, also where several write at once', async () => {
+    vi.stubGlobal('IDBKeyRange', IDBKeyRange);
+    const disk = new IDBFactory();
+    const { run } = createKeyedQueue<string>();
+    let id = 0;
+    const open = () => {
+      const more = { now: () => ++id, newId: () => `${++id}`, estimateFreeBytes: () => Promise.resolve(1) };
+      return createShared(createBrowserFiles({ databases: () => disk, ...more }), run).createAppDataKv('tea', 'mine');
+    };
+    const [one, other] = [open(), open()];
+    for (const at of [1, 2, 3]) await Promise.all([one.set(`one${at}`, ''), other.set(`other${at}`, '')]);
+    expect(await open().keys()).toEqual(['one1', 'one2', 'one3', 'other1', 'other2', 'other3']);
   });
 
   it('never writes over a file that it cannot read', async () => {

@@ -5,6 +5,7 @@ import { fieldsOf, isRecord, isText, parseJson, textOr } from '../../../../lib/j
 import { sha256HexOfText } from '../../../../lib/sha256';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import { utf8ByteLength } from '../../../../lib/utf8';
+import type { ContentCache } from '../../../platform/content-cache/port';
 import type { Files } from '../../../platform/files/port';
 
 export interface AppData {
@@ -41,7 +42,7 @@ function check(key: string): void {
   throw tellUser(`存储键不合法:${JSON.stringify(key)}(须 1-128 位字母/数字/._-)`, { code: 'storage_bad_key' });
 }
 
-function createKvStore(files: Files, directory: string, name: string): Store {
+function createKvStore(files: Files, takeTurn: ContentCache['takeTurn'], directory: string, name: string): Store {
   const uri = directory + encodeURIComponent(name);
   let known: ReadonlyMap<string, string> | undefined;
   /** Of the file that `known` was read from: another page of the app may have written it since. */
@@ -72,6 +73,8 @@ function createKvStore(files: Files, directory: string, name: string): Store {
 
   /** All that waits goes out in one write: it is a whole file each time. */
   const write = async (changes: readonly Change[]): Promise<void> => {
+    await files.ready();
+    await files.follow(uri);
     const before = await load();
     const next = new Map(before);
     let nextSize = size;
@@ -104,7 +107,7 @@ function createKvStore(files: Files, directory: string, name: string): Store {
       const changes = waiting;
       waiting = [];
       try {
-        await write(changes);
+        await takeTurn(uri, () => write(changes));
       } catch (error) {
         for (const { failed } of changes) failed(error);
       }
@@ -157,13 +160,14 @@ function asLoaded(store: () => Store, owner: string, pluginId: string): AppData 
   };
 }
 
-export function createAppData(files: Files) {
+/** `takeTurn`: one page of the app after another writes a file. */
+export function createAppData(files: Files, takeTurn: ContentCache['takeTurn']) {
   const root = `${files.documentDirectory}app-storage/`;
   const caches = `${root}sdk-cache-v1/`;
   const stores = new Map<string, Store>();
   const storeAt = (directory: string, name: string) => {
     const place = directory + name;
-    const store = stores.get(place) ?? createKvStore(files, directory, name);
+    const store = stores.get(place) ?? createKvStore(files, takeTurn, directory, name);
     stores.set(place, store);
     return store;
   };

@@ -32,7 +32,7 @@ export type StorageFacade = ReturnType<typeof createStorageFacade>;
 export function createStorageFacade({ secureStore, contentCache, files, clock }: StorageDeps) {
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
   const accounts = createAccountRecords(secureStore);
-  const { createAppDataKv, forgetAppCaches } = createAppData(files);
+  const { createAppDataKv, forgetAppCaches } = createAppData(files, contentCache.takeTurn);
   const { forgetKnownDevices, ...accountRecords } = accounts;
   const { forgetApps, ...appShelf } = createAppShelf({ store, clock });
   const takeFavoritesTurn = <T>(scope: string, work: () => Promise<T>) => contentCache.takeTurn(`favorites.${scope}`, work);
