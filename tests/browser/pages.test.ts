@@ -22,7 +22,7 @@ it('leads back from an address that it does not know', async () => {
 it('opens what a link leads to by keyboard', async () => {
   const page = await open();
   await page.getByRole('link', { name: '《用户协议》' }).press('Enter');
-  await page.getByRole('button', { name: '好' }).press('Enter');
+  await page.getByRole('button', { name: '好', disabled: false }).press('Enter');
   await page.getByRole('link', { name: '设置 / 忘记密码' }).press('Enter');
   await expect.poll(() => page.getByRole('heading').textContent()).toBe('设置 / 重置密码');
 });

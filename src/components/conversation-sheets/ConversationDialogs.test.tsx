@@ -124,6 +124,7 @@ it.each([
 it('says what is wrong with a form only once it has been sent', async () => {
   await ask([], [form('q', undefined, { required: true })]);
   expect(page.text()).not.toContain('Required');
+  await page.after(500);
   await page.press('提交答案');
   expect(page.text()).toContain('Required');
   await page.type('Name', ' Ann ');

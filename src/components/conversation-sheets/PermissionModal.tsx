@@ -4,7 +4,7 @@ import { asWritten } from '../../../lib/as-written';
 import type { PermissionReply } from '../../features/control-plane/clients/calls/interactions';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
-import { useLasting } from '../page-work/use-lasting';
+import { useIsEarly } from '../page-work/use-is-early';
 import { Button } from '../ui/Button';
 import { CodeText } from '../ui/CodeText';
 import { Pressable } from '../ui/Pressable';
@@ -24,15 +24,12 @@ interface PermissionModalProps {
   readonly onRespond: (reply: PermissionReply) => void;
 }
 
-/** Nobody can have read it sooner: such a press was meant for what lay there before. */
-const UNREAD_MS = 400;
-
 /** A tool may not go on by itself: the user reads what it wants to do, and decides. */
 export function PermissionModal({ request: open, active, queueCount, submitting, onRespond }: PermissionModalProps) {
   const styles = useStyles();
   const request = useLast(open);
   const isRoomy = useIsRoomy();
-  const couldBeRead = useLasting(active && open !== null && open.id, UNREAD_MS, false);
+  const early = useIsEarly(active && open !== null && open.id);
   const reply = (kind: PermissionReply, look: 'primary' | 'secondary' | 'plain', spoken?: string) => (
     <Button
       key={kind}
@@ -40,12 +37,9 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
       kind={look}
       label={texts[kind]}
       {...(spoken === undefined ? {} : { spoken })}
-      disabled={submitting || !couldBeRead}
-      style={[
-        look === 'secondary' && styles.lasting,
-        look === 'secondary' && isRoomy && styles.beside,
-        submitting ? styles.off : styles.on,
-      ]}
+      disabled={submitting}
+      early={early}
+      style={[look === 'secondary' && styles.lasting, look === 'secondary' && isRoomy && styles.beside, submitting && styles.off]}
       onPress={() => {
         onRespond(kind);
       }}
@@ -167,8 +161,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   lasting: { borderWidth: 0, backgroundColor: colors.bgPanel2 },
   beside: { flex: 1 },
   off: { opacity: 0.4 },
-  /** Also while they take no press yet: nothing blinks as the dialog appears. */
-  on: { opacity: 1 },
   details: { marginHorizontal: spacing.xl, borderRadius: radius.sm, backgroundColor: colors.bgBase },
   scroll: { flexGrow: 0, flexShrink: 1 },
   scrolled: { padding: PADDING },

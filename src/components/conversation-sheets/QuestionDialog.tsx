@@ -2,6 +2,7 @@ import type { ReactNode, Ref } from 'react';
 import { ScrollView } from 'react-native';
 import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
+import { useIsEarly } from '../page-work/use-is-early';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { DecisionDialog } from './DecisionDialog';
@@ -34,6 +35,7 @@ interface QuestionDialogProps extends Pick<QuestionModalProps, 'active' | 'queue
 /** Questions that scroll between their title and the two ways to settle them. */
 export function QuestionDialog({ submitting, ready = true, queueCount, ...props }: QuestionDialogProps) {
   const styles = useStyles();
+  const early = useIsEarly(props.active && props.requestId);
   return (
     <DecisionDialog
       requestId={props.requestId}
@@ -52,6 +54,7 @@ export function QuestionDialog({ submitting, ready = true, queueCount, ...props 
             size="large"
             label={props.submitLabel ?? texts.submit}
             disabled={submitting || !ready}
+            early={early}
             style={(submitting || !ready) && styles.off}
             onPress={props.onSubmit}
           />
@@ -60,6 +63,7 @@ export function QuestionDialog({ submitting, ready = true, queueCount, ...props 
             kind="plain"
             label={texts.skip}
             disabled={submitting}
+            early={early}
             style={submitting && styles.off}
             onPress={props.onSkip}
           />

@@ -5,6 +5,7 @@ import { dialogs as appDialogs } from '../../platform/dialog';
 import type { Dialogs } from '../../platform/dialog/create-dialogs';
 import type { DialogButton, DialogRequest } from '../../platform/dialog/port';
 import { makeStyles } from '../../theme/make-styles';
+import { useIsEarly } from '../page-work/use-is-early';
 import { Button } from '../ui/Button';
 import { CodeText } from '../ui/CodeText';
 import { Text } from '../ui/Text';
@@ -27,10 +28,12 @@ const isWord = ({ buttons = defaultButtons }: DialogRequest) => buttons.length =
 export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialogs }) {
   const styles = useStyles();
   const request = useSyncExternalStore(dialogs.subscribe, dialogs.current, dialogs.current);
+  const early = useIsEarly(request !== null && String(request.id));
   const dismiss = () => {
-    if (request?.dismissable === true) dialogs.answer(request);
+    if (!early && request?.dismissable === true) dialogs.answer(request);
   };
   const back = () => {
+    if (early) return;
     const answer = request?.buttons?.find(({ style }) => style === 'cancel');
     if (request !== null && (answer !== undefined || isWord(request))) dialogs.answer(request, answer);
     else dismiss();
@@ -64,6 +67,7 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
               size="large"
               kind={kinds[isLed ? 'leading' : 'equal'][button.style ?? 'default']}
               label={button.text}
+              early={early}
               onPress={() => {
                 dialogs.answer(request, button);
               }}

@@ -23,6 +23,8 @@ export interface ButtonProps {
   /** Work runs that this button started: it shows so and takes no press. */
   readonly busy?: boolean;
   readonly disabled?: boolean;
+  /** Nobody can have read yet what it answers: it takes no press, and looks as if it did. */
+  readonly early?: boolean;
   readonly role?: 'button' | 'link';
   readonly style?: StyleProp<ViewStyle>;
   readonly onPress: () => void;
@@ -44,6 +46,7 @@ export function Button({
   icon,
   busy = false,
   disabled = false,
+  early = false,
   ...rest
 }: ButtonProps) {
   const styles = useStyles();
@@ -55,7 +58,7 @@ export function Button({
       role={rest.role ?? 'button'}
       aria-label={spoken}
       aria-busy={busy}
-      disabled={idle}
+      disabled={idle || early}
       onPress={rest.onPress}
       style={[styles.button, styles[kind], size === 'small' && styles.small, idle && styles.idle, rest.style]}
     >
