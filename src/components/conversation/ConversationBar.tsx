@@ -61,6 +61,6 @@ const useStyles = makeStyles(({ size }) => ({
   bar: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 1 },
   // Clear of the notice above.
   title: { flex: 1, minWidth: 0, paddingTop: 5 },
-  sync: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
+  sync: { minWidth: size.touchMin, minHeight: size.touchMin, paddingHorizontal: 10, alignItems: 'center', justifyContent: 'center' },
   resting: { opacity: 0.6 },
 }));

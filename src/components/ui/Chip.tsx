@@ -20,6 +20,6 @@ export function Chip({ look, style, children, ...pressable }: ChipProps) {
 }
 
 const useStyles = makeStyles(({ panel, spacing, size }) => ({
-  target: { minHeight: size.touchMin, justifyContent: 'center' },
+  target: { minWidth: size.touchMin, minHeight: size.touchMin, justifyContent: 'center' },
   chip: { ...panel, minHeight: 36, flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: spacing.md, borderRadius: 18 },
 }));

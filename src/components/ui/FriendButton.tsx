@@ -61,7 +61,7 @@ export function FriendButton({
 }
 
 const useStyles = makeStyles(({ colors, size }) => ({
-  target: { minHeight: size.touchMin, justifyContent: 'center' },
+  target: { minWidth: size.touchMin, minHeight: size.touchMin, justifyContent: 'center' },
   // One that is left for a line of its own does not become the largest.
   grows: { flexGrow: 1, maxWidth: '50%' },
   disabled: { opacity: 0.5 },

@@ -44,12 +44,13 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   wrapping: { flexWrap: 'wrap', maxWidth: '100%' },
   segment: {
     flexGrow: 1,
+    minWidth: size.touchMin,
     minHeight: size.touchMin,
     paddingHorizontal: spacing.md,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radius.lg,
   },
-  tab: { flexBasis: 0, paddingHorizontal: 0 },
+  tab: { flexBasis: 0, minWidth: 0, paddingHorizontal: 0 },
   chosen: { backgroundColor: colors.accentSoft },
 }));
