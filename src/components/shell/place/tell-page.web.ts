@@ -127,7 +127,7 @@ function setKeys(has: boolean): void {
   document.documentElement.toggleAttribute('data-by-key', has);
 }
 
-/** A session gets its title while one is in it. */
+/** A session gets its title while one is in it, and on a slow machine a page may have the focus before its name. */
 function nameFront(): void {
   const main = front();
   if (main?.ariaLabel) main.ariaLabel = page.name;
@@ -138,6 +138,6 @@ export function tellPage(id: string, name: string): void {
   document.title = `${name} · ${app}`;
   const isAnother = id !== page.id;
   Object.assign(page, { id, name });
+  nameFront();
   if (isAnother) settleSoon();
-  else nameFront();
 }
