@@ -1,6 +1,7 @@
 // The market as a computer relays it, and the owner's favourites.
 import { messageOf } from '../../lib/coded-error';
 import { listOf } from '../../lib/json';
+import { entryOf } from '../../lib/records';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 import type { InstalledApps } from './installed';
@@ -31,7 +32,7 @@ const sourceOf = (app: MiniApp): Readonly<Record<string, string>> => ({
 /** A folder comes page by page, of a file only the beginning. */
 function browse(app: MiniApp, path: string, offset: number) {
   const files = sourceOf(app);
-  const content = Object.hasOwn(files, path) ? files[path] : undefined;
+  const content = entryOf(files, path);
   if (content !== undefined) return { kind: 'file', path, content: content.slice(0, PIECE), truncated: content.length > PIECE };
   const start = path === '' ? '' : `${path}/`;
   const rest = Object.keys(files).flatMap((file) => (file.startsWith(start) ? [file.slice(start.length)] : []));

@@ -2,6 +2,7 @@
 import { DAY } from '../../lib/clock';
 import { CodedError, codedError } from '../../lib/coded-error';
 import { fieldsOf, textOr, type JsonRecord } from '../../lib/json';
+import { entryOf } from '../../lib/records';
 import type { Person } from '../account/people';
 import type { ComputerFacts } from '../cloud/computers';
 import type { Dialect } from '../dialect/dialect';
@@ -125,7 +126,7 @@ export function friendsBridge({ dialect, facts, people, society, now, makeId }: 
     })),
     'POST /agent/frends/chat/prepare': enveloped(() => ({ ready: true })),
     'POST /agent/frends/command': enveloped(({ text, input }) => {
-      const command = Object.hasOwn(commands, text('operation')) ? commands[text('operation')] : undefined;
+      const command = entryOf(commands, text('operation'));
       if (command === undefined) return fail('invalid_request');
       const params = fieldsOf(input['params']);
       return command((name) => textOr(params[name], ''), params);

@@ -1,4 +1,5 @@
 // The optional abilities of the link between phone and computer, and who must have each before it is used.
+import { entryOf } from '../../lib/records';
 
 export const CAPABILITY_CONTRACT = 'mobile-v4.p0.capabilities';
 export const CAPABILITY_VERSION = 1;
@@ -28,9 +29,7 @@ export const CAPABILITY_PARTICIPANTS = {
 
 export type Capability = keyof typeof CAPABILITY_PARTICIPANTS;
 
-export function participantsOf(name: string): readonly Role[] | undefined {
-  return Object.hasOwn(CAPABILITY_PARTICIPANTS, name) ? CAPABILITY_PARTICIPANTS[name as Capability] : undefined;
-}
+export const participantsOf = (name: string): readonly Role[] | undefined => entryOf<readonly Role[]>(CAPABILITY_PARTICIPANTS, name);
 
 /** Whether phone and computer can agree on it without the cloud. */
 export function cloudIndependent(name: string): boolean {

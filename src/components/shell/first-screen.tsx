@@ -1,6 +1,7 @@
 // The first screen is drawn once, in one go, with what is saved and in the user's theme. Until then the logo is seen that the phone or
 // the page shows by itself, but never for long.
 import { useLayoutEffect, useState, type ComponentType } from 'react';
+import { wait } from '../../../lib/clock';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';
 import { clock } from '../../platform/clock';
 import { themeChoice } from './saved-theme';
@@ -11,7 +12,7 @@ const LONGEST_WAIT_MS = 1000;
 export const savedFor = (core: AppCore | null): Promise<unknown> => Promise.all([core?.hydrated, themeChoice.restored]);
 
 export async function notForLong(saved: Promise<unknown>): Promise<void> {
-  await Promise.race([saved, new Promise<void>((resolve) => void clock.schedule(resolve, LONGEST_WAIT_MS))]);
+  await Promise.race([saved, wait(clock, LONGEST_WAIT_MS)]);
 }
 
 /** For the phone, which asks for the app's component at once. */

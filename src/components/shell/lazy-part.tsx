@@ -1,4 +1,5 @@
 import { type ComponentType, useLayoutEffect, useState } from 'react';
+import { wait } from '../../../lib/clock';
 import { clock } from '../../platform/clock';
 import { reloadApp } from '../../platform/reload';
 import { isReplaced } from '../../platform/reload/is-replaced';
@@ -23,7 +24,7 @@ export function lazyPart<Props extends object>(
     useLayoutEffect(() => {
       if (Part !== undefined) return undefined;
       let isOver = false;
-      const wait = async () => {
+      const loadAtLast = async () => {
         while (!isOver) {
           try {
             const loaded = await load();
@@ -31,11 +32,11 @@ export function lazyPart<Props extends object>(
             return;
           } catch {
             if (await isReplaced()) reloadApp();
-            await new Promise<void>((resolve) => void clock.schedule(resolve, PAUSE_MS));
+            await wait(clock, PAUSE_MS);
           }
         }
       };
-      void wait();
+      void loadAtLast();
       return () => {
         isOver = true;
       };

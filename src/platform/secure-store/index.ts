@@ -1,4 +1,5 @@
 import { deleteItemAsync, getItemAsync, setItemAsync } from 'expo-secure-store';
+import { wait } from '../../../lib/clock';
 import { createKeyedQueue } from '../../../lib/serial-queue';
 import { clock } from '../clock';
 import { createSecureStore } from './create-secure-store';
@@ -20,7 +21,7 @@ async function read(key: string, triesLeft = TRIES - 1): Promise<string | null> 
     if (!(error instanceof Error && 'code' in error && undecipherable.has(error.code))) throw error;
     if (triesLeft === 0) return null;
   }
-  await new Promise<void>((resolve) => void clock.schedule(resolve, PAUSE_MS));
+  await wait(clock, PAUSE_MS);
   return read(key, triesLeft - 1);
 }
 

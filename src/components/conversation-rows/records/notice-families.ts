@@ -1,3 +1,4 @@
+import { entryOf } from '../../../../lib/records';
 import type { NoticeRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { IconName } from '../../ui/icon-shapes';
 import type { TextTone } from '../../ui/Text';
@@ -24,5 +25,5 @@ const NOTICE_GENERIC: NoticeDisplay = { icon: 'info', label: '通知', tone: 'fa
 /** The sender's own type of a notice stands for no family but one: it may be called as it likes. */
 export function resolveNoticeDisplay({ noticeKey, customType }: Pick<NoticeRow, 'noticeKey' | 'customType'>): NoticeDisplay {
   const family = noticeKey || (customType === 'async-result' ? customType : '');
-  return (Object.hasOwn(NOTICE_SYSTEM_FAMILIES, family) ? NOTICE_SYSTEM_FAMILIES[family] : undefined) ?? NOTICE_GENERIC;
+  return entryOf(NOTICE_SYSTEM_FAMILIES, family) ?? NOTICE_GENERIC;
 }

@@ -1,6 +1,7 @@
 // What people read of a failure.
 import { UserError } from '../../../../lib/coded-error';
-import { fieldsOf } from '../../../../lib/json';
+import { fieldsOf, textOr } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 import { isOutcomeUnknown } from '../../../../lib/write-or-find';
 import { deviceCopy } from './copy/copy';
 
@@ -13,9 +14,9 @@ const always: Meanings = { request_timeout: '请求超时，请检查网络后�
 export function failureText(error: unknown, fallback: string, meanings: Meanings = {}): string {
   if (error instanceof UserError) return error.text;
   const { code, message } = fieldsOf(error);
-  for (const name of [code, message])
-    for (const table of [meanings, always]) if (typeof name === 'string' && Object.hasOwn(table, name)) return table[name] ?? fallback;
-  return isOutcomeUnknown(error) ? deviceCopy().outcome.unknown : fallback;
+  const known = { ...always, ...meanings };
+  const otherwise = isOutcomeUnknown(error) ? deviceCopy().outcome.unknown : fallback;
+  return entryOf(known, textOr(code, '')) ?? entryOf(known, textOr(message, '')) ?? otherwise;
 }
 
 /** `sentence` says that something has failed, and why. When nobody knows whether it has, another sentence says that instead. */

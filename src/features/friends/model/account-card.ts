@@ -1,5 +1,6 @@
 // Cards that the account service keeps: what they are, what they say, and what can be done with them. Their content is the sender's.
-import { fieldsOf, idOf, isNumber, isRecord, isText, parseJson, textOr, type JsonRecord, trimmedOf } from '../../../../lib/json';
+import { fieldsOf, idOf, isNumber, isRecord, parseJson, textOr, type JsonRecord, trimmedOf } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 import { personName } from './person-name';
 
 type CardIcon = 'play' | 'grid' | 'message-circle' | 'paperclip' | 'cpu' | 'user';
@@ -20,8 +21,7 @@ const CARD_TYPE_META: Readonly<Record<string, CardType>> = {
   text: plain,
 };
 
-export const cardTypeMeta = (type: unknown): CardType =>
-  (isText(type) && Object.hasOwn(CARD_TYPE_META, type) ? CARD_TYPE_META[type] : undefined) ?? plain;
+export const cardTypeMeta = (type: string): CardType => entryOf(CARD_TYPE_META, type) ?? plain;
 
 function parseCardPayload(payload: unknown): JsonRecord | undefined {
   const parsed = parseJson(textOr(payload, null));
@@ -58,7 +58,7 @@ export function cardSummaryText(type: string, text: unknown, payloadText?: unkno
 const receipts: Readonly<Record<string, string>> = { read: '已读', accepted: '已接受', declined: '已拒绝', dismissed: '已忽略' };
 
 const cardReceiptText = (status: unknown, expired: boolean) =>
-  expired || status === 'expired' ? '已过期' : (isText(status) && Object.hasOwn(receipts, status) && receipts[status]) || '已送达';
+  expired || status === 'expired' ? '已过期' : (entryOf(receipts, textOr(status, '')) ?? '已送达');
 
 export interface AccountCard {
   readonly id: string;
@@ -95,7 +95,7 @@ export function readAccountCard(record: unknown): AccountCard | null {
     isOwn,
     isOver,
     isOpen: !isOwn && !isOver && (status === 'delivered' || status === 'read'),
-    content: words || (Object.hasOwn(label, kind) ? label[kind as keyof typeof label] : payloadAppLabel(payload)),
+    content: words || (entryOf(label, kind) ?? payloadAppLabel(payload)),
     link: payloadString(payload, 'url'),
     at: isNumber(seconds) ? seconds * 1000 : 0,
     receipt: isOwn ? cardReceiptText(status, isOver) + joinedText : isOver || isAnswered ? cardReceiptText(status, isOver) : '',

@@ -1,5 +1,6 @@
 // What has become of a letter that the user has sent.
-import { fieldsOf } from '../../../../lib/json';
+import { fieldsOf, textOr } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 
 export interface DeliveryLabel {
   readonly label: string;
@@ -21,13 +22,10 @@ const states: Readonly<Record<string, DeliveryLabel>> = {
   expired: { label: '已过期', tone: 'failed' },
 };
 
-const labelOf = (labels: Readonly<Record<string, DeliveryLabel>>, name: unknown) =>
-  typeof name === 'string' && Object.hasOwn(labels, name) ? labels[name] : undefined;
-
 export function formatMobileDeliveryStatus(letter: unknown): DeliveryLabel {
   const { deliveryStatus, peerRead, state } = fieldsOf(letter);
   return (
-    labelOf(stopped, fieldsOf(deliveryStatus)['status']) ??
-    (peerRead ? { label: '已读', tone: 'read' } : (labelOf(states, state) ?? { label: '待发送', tone: 'pending' }))
+    entryOf(stopped, textOr(fieldsOf(deliveryStatus)['status'], '')) ??
+    (peerRead ? { label: '已读', tone: 'read' } : (entryOf(states, textOr(state, '')) ?? { label: '待发送', tone: 'pending' }))
   );
 }

@@ -1,4 +1,5 @@
 // The words of the friends feature, in Chinese and in English.
+import { entryOf } from '../../../../lib/records';
 
 const texts = {
   deviceShared: ['设备文字权限已保存', 'Device text permissions saved'],
@@ -113,5 +114,4 @@ const kinds: Readonly<Record<string, FriendText>> = {
 };
 
 /** What a notification says of the person whose name stands beside it. */
-export const friendNotificationText = (locale: string, kind: string): string =>
-  friendText(locale, Object.hasOwn(kinds, kind) ? (kinds[kind] ?? 'friendChange') : 'friendChange');
+export const friendNotificationText = (locale: string, kind: string): string => friendText(locale, entryOf(kinds, kind) ?? 'friendChange');

@@ -1,5 +1,6 @@
 // The line that a conversation has in the list.
 import { fieldsOf, isText, textOr } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 import { announcedFiles } from '../../../../shared/friends/group-files';
 import { decodeShareCard } from '../../../../shared/friends/share-card';
 
@@ -17,10 +18,7 @@ export const LONGEST_PREVIEW = 200;
 /** Of the newest letter. */
 export function formatMobileConversationPreview(letter: unknown): string {
   const { direction, eventKind, text } = fieldsOf(letter);
-  if (direction === 'event') {
-    const kind = textOr(eventKind, '');
-    return (Object.hasOwn(events, kind) ? events[kind] : undefined) ?? '好友信息已更新';
-  }
+  if (direction === 'event') return entryOf(events, textOr(eventKind, '')) ?? '好友信息已更新';
   if (!isText(text)) return '此消息的本地保存期限已过';
   const card = decodeShareCard(text);
   if (card === null) return announcedFiles(text);
