@@ -22,6 +22,7 @@ import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { AppState } from '../src/platform/app-state/port';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
+import type { ContentCache } from '../src/platform/content-cache/port';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import type { DialogRequest } from '../src/platform/dialog/port';
 import { memoryDigest } from '../src/platform/digest/memory';
@@ -78,7 +79,9 @@ export interface Surroundings {
   /** What other apps hand over. */
   readonly received?: ReceivedFiles;
   readonly linkSockets?: LinkSockets;
+  /** Of a browser, whose pages take turns. */
   readonly pages?: OtherPages;
+  readonly takeTurn?: ContentCache['takeTurn'];
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -106,13 +109,14 @@ export function createMemoryRuntime(
     received = nothingReceived,
     linkSockets = null,
     pages,
+    takeTurn,
   }: Surroundings = {},
 ): MemoryRuntime {
   // A later start draws other names.
   const random = createSeededRandom(clock.wall());
   const timing = {};
   const sites = createMemorySites();
-  const contentCache = createMemoryContentCache(texts, process);
+  const contentCache = { ...createMemoryContentCache(texts, process), ...present({ takeTurn }) };
   const savedFiles = createMemoryFiles(files, process);
   const storage = createStorageFacade({
     secureStore: createMemorySecureStore(saved, process),

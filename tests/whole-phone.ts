@@ -16,7 +16,7 @@ import type { FileEntries } from '../src/platform/files/file-tree';
 import type { Http } from '../src/platform/http/port';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
-import { createMemoryRuntime } from './memory-runtime';
+import { createMemoryRuntime, type Surroundings } from './memory-runtime';
 
 // The app loads them after its first screen, which this one has not.
 await Promise.all(scriptsOfApps.map(({ load }) => load()));
@@ -27,6 +27,8 @@ export interface KeptByPhone {
   /** In the content cache. */
   readonly texts: Map<string, string>;
   readonly files?: FileEntries;
+  /** What the next page of a browser shares with the others. */
+  readonly newPage?: () => Pick<Surroundings, 'pages' | 'takeTurn'>;
   /** How far its clock is ahead of everybody else's, in milliseconds. The user may set it at any time. */
   ahead?: number;
 }
@@ -66,6 +68,7 @@ export function startPhone(
     ...present({ files: entries }),
     appState,
     networkInfo,
+    ...kept.newPage?.(),
   };
   const { deps, files, sites, hands } = createMemoryRuntime(saved, changes, { ...place, ...(process === undefined ? {} : { process }) });
   let services: Services | undefined;

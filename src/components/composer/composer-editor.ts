@@ -112,13 +112,26 @@ export function createComposerEditor(drafts: Drafts) {
     void edit({ text: before.slice(0, selection.start) + text + before.slice(selection.end), selection: cursor, moved: cursor });
   };
 
+  /** Settles when no prompt is being saved. Until then the composer shows it as it was sent. */
+  const promptSaved = async () => {
+    if (state().sending !== 'waiting') return;
+    await new Promise<void>((resolve) => {
+      const leave = store.subscribe(({ sending }) => {
+        if (sending === 'waiting') return;
+        leave();
+        resolve();
+      });
+    });
+  };
+
   /** Another page of the app has changed the same draft, or sent it: this one shows what it is now. */
   const follow = async (context: DraftContext): Promise<void> => {
     const token = guard.capture();
+    await promptSaved();
     const draft = await drafts.loadComposerDraft(context.ownerKey, context.key);
-    if (!guard.sameOwner(token) || !kept || state().sending === 'waiting') return;
+    if (!guard.sameOwner(token) || !kept) return;
     // Somebody was quicker.
-    if (!guard.current(token)) return follow(context);
+    if (!guard.current(token) || state().sending === 'waiting') return follow(context);
     const { text, attachments, selection } = draft ?? nothing;
     const isSame =
       text === state().text && sameFact(attachments.map(composerAttachmentKey), state().attachments.map(composerAttachmentKey));
@@ -133,14 +146,14 @@ export function createComposerEditor(drafts: Drafts) {
   /** Others change the draft too. While it is being read, the answer will hold what they have done. */
   const hear = (change: DraftNews, context: DraftContext) => {
     if (state().loading) return;
-    if (change.kind === 'elsewhere') {
-      follow(context).catch(() => undefined);
-      return;
-    }
     if (change.kind === 'sent') {
       // Whoever comes back while a prompt is being saved has found its draft once more, and may have begun to send it.
       if (state().sending === 'preparing') guard.edited();
       if (state().text === change.text) set({ ...nothing, attachments: change.staying });
+      return;
+    }
+    if (change.kind === 'elsewhere' || (change.kind !== 'staged' && state().sending === 'waiting')) {
+      follow(context).catch(() => undefined);
       return;
     }
     const { text, attachments, selection } = applyDraftChange(state(), change, context.ownerKey);

@@ -24,7 +24,7 @@ interface Outbox {
   alone<T>(clientRequestId: string, work: () => Promise<T>): Promise<T>;
   /**
    * Saves a prompt and only then uses up the draft that it came from. A second call changes nothing. Answers false, and saves nothing, when
-   * that draft was sent meanwhile: in another page of the browser, or before the user left this one and came back.
+   * that draft was sent or changed meanwhile: in another page of the browser, or after the user had left this one and come back.
    */
   keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<boolean>;
   /** A prompt that shows as a bubble leaves the composer, where its text may still stand if the app has ended. */
@@ -108,12 +108,8 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
         if (creationArgs !== undefined && scope !== undefined) await takeFromHome(text, scope);
         return true;
       }
-      const { ownerKey, key, revision } = draft;
-      return platform.takeTurn(`orvo.mobile.send.${ownerKey}.${key}`, async () => {
-        const stored = await drafts.loadComposerDraft(ownerKey, key);
-        // The next one begins anew.
-        const isSent = stored === null || stored.revision < revision;
-        if (isSent && (await find(clientRequestId)) === undefined) return false;
+      return platform.takeTurn(`orvo.mobile.send.${draft.ownerKey}.${draft.key}`, async () => {
+        if (!(await drafts.holdsDraftHandoff(draft)) && (await find(clientRequestId)) === undefined) return false;
         await storage.saveOutboxEntry(entry);
         await drafts.consumeDraftHandoff(draft, clientRequestId);
         return true;

@@ -22,7 +22,7 @@ export const promptTexts = {
   queryFailed: '查询送达状态失败，请稍后再试',
   creationFailed: '创建会话失败',
   newSession: '从 Orvo App 创建的新会话。',
-  sentElsewhere: '这条消息已在另一个页面发出',
+  sentElsewhere: '这条消息已在另一个页面发出或修改',
   stillUnconfirmed: '发送结果待核对，请先重试查询',
   restored: '上次发送尚未确认，请重试查询',
   withdrawFailed: '撤回未完成，原发送记录已保留',

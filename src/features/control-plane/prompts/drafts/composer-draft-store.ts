@@ -30,6 +30,11 @@ export type ComposerDraftStore = ReturnType<typeof createComposerDraftStore>;
 
 const empty: DraftContent = { text: '', attachments: [], selection: { start: 0, end: 0 } };
 
+const holds = (draft: ComposerDraft | null, { text, attachments, staying = [] }: DraftHandoff): boolean =>
+  // The prompt was sent without the blanks around it.
+  draft?.text.trim() === text.trim() &&
+  sameFact(draft.attachments.map(composerAttachmentKey), [...attachments, ...staying].map(composerAttachmentKey));
+
 export function createComposerDraftStore(cache: ContentCache, now: () => number, pages?: OtherPages) {
   const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
   const { read, write, writeBoth, remove, forgetLatest } = createDraftRecords(cache, now);
@@ -142,20 +147,19 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
       return staying.length === 0 ? handoff : { ...handoff, attachments, staying };
     },
 
+    /** Whether the draft still says what was handed over. The cursor may have moved. */
+    async holds(handoff: DraftHandoff): Promise<boolean> {
+      return holds(await store.load(handoff.ownerKey, handoff.key), handoff);
+    },
+
     /** Takes away what was handed over. Answers false, and keeps it, when the user has changed it since. */
     async consume(handoff: DraftHandoff): Promise<boolean> {
-      const { ownerKey, key, revision, text, attachments, staying = [], draftSelection } = handoff;
+      const { ownerKey, key, staying = [] } = handoff;
       const place = draftPlace(ownerKey, key);
       return inTurn(place, async () => {
         const stored = await read(ownerKey, key);
         if (stored === null) return true;
-        const isSame =
-          stored.revision === revision &&
-          // The prompt was sent without the blanks around it.
-          stored.text.trim() === text.trim() &&
-          sameFact(stored.attachments.map(composerAttachmentKey), [...attachments, ...staying].map(composerAttachmentKey)) &&
-          sameFact(stored.draftSelection, draftSelection);
-        if (!isSame) return false;
+        if (!holds(stored, handoff)) return false;
         // An older version's copy goes first: if the app ended in between, the draft would come back from there.
         const legacyKey = legacyKeyOf(ownerKey, key);
         if (legacyKey !== null) await remove(ownerKey, legacyKey);

@@ -65,6 +65,7 @@ export function createDrafts({ contentCache: cache, files, loadOutbox, clock, ra
     carryHomeDraft: createCarryDraft(composerDrafts, draftBytes, settled),
     hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
     prepareDraftHandoff: composerDrafts.prepareHandoff,
+    holdsDraftHandoff: composerDrafts.holds,
     /** Only what the draft says is elsewhere; files stay where they are. */
     dropComposerDraft: composerDrafts.consume,
     /** For a prompt that is saved in the outbox under this id. */
