@@ -114,6 +114,6 @@ export function pictureSize(read: Read): PictureSize | undefined {
     const side = (place: number) => Math.abs(isOld ? numberAt(bytes, 18 + place / 2, 2, true) : numberAt(bytes, 18 + place, 4, true) | 0);
     return { width: side(0), height: side(4) };
   }
-  // Of an icon file none is larger.
+  // No picture in an icon file is larger.
   return words.startsWith('\0\0\x01\0') ? { width: 256, height: 256 } : undefined;
 }

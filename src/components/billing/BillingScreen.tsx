@@ -16,7 +16,7 @@ import { StatementRow } from './StatementRow';
 import { statementTexts as texts } from './texts';
 import { useStatement } from './use-statement';
 
-/** Of a narrow choice the statement reads on until so many are there. */
+/** Where a chosen scene has fewer entries than this, further pages are read by themselves. */
 const ENOUGH_ENTRIES = 8;
 
 /** Where the credits went, and where they came from. */

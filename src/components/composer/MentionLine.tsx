@@ -12,7 +12,7 @@ import { ParagraphText } from './ParagraphText';
 export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
   const styles = useStyles();
   const [lines, setLines] = useState<readonly TextLayoutLine[]>([]);
-  /** Of texts in one line. The phone tells where lines are, not where words are. */
+  /** How wide texts are, each in one line. The phone only tells where lines are, not where words are. */
   const [widths, setWidths] = useState<ReadonlyMap<string, number>>(new Map());
   const names = namePartsOf(
     paragraph,

@@ -68,7 +68,7 @@ interface Place {
 }
 
 const SLIDE_MS = 180;
-/** Beside the word of a tab a finger meets it, too. */
+/** How far a tab can be pressed on either side of its word. */
 const BESIDE = 8;
 
 /** The bar below the chosen tab, which slides there; with large letters the row follows it. */

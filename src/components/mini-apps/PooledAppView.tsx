@@ -32,7 +32,7 @@ export function PooledAppView({ id, isInFront }: PooledAppViewProps) {
   return app === undefined ? null : <RunningApp id={id} isInFront={isInFront} app={app} />;
 }
 
-/** After a fault there may be nobody for a moment who runs it. */
+/** Undefined for a moment after a fault, while the core is built anew. */
 function runningApp({ openAppOf }: RuntimeState, id: string): OpenApp | undefined {
   try {
     return openAppOf(id);

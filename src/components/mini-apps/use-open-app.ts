@@ -2,7 +2,7 @@ import { router, type Href } from 'expo-router';
 import { clock } from '../../platform/clock';
 import { useOrvoStore, useCore } from '../shell/app-core';
 
-/** By then the app's page stands: what the router does takes as long as all of that. */
+/** The router takes as long as it takes to show the app's page, so it begins when that stands there. */
 const ADDRESS_AFTER_MS = 1000;
 
 /** Brings an app to the front. Its page loads already while what is around it is drawn. */

@@ -53,7 +53,7 @@ export function HistoryAttachment({ file, isPicture, color }: HistoryAttachmentP
         await sharing.share({ name: name || copy.openOriginal, mimeType: mime, content: uri }, name);
       }
     } catch (error) {
-      // Who finds it too dear has not failed.
+      // It was too dear for the user, who has cancelled: that is no failure.
       if (!controller.signal.aborted) setState(isAbort(error) ? {} : { failure: failureText(error, copy.failure) });
     } finally {
       if (running.current === controller) running.current = null;

@@ -99,7 +99,7 @@ export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
     try {
       await writeOfRequest(ask.letters.bridgeCommand, { to: person, text, idempotencyKey: key });
     } catch (error) {
-      // Who is no friend any more hears nothing.
+      // They may be no friend any more: then they are not told.
       if (!isRefusal(error)) throw error;
     }
   };

@@ -28,7 +28,7 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
   const { getState: state, setState: set } = store;
   const autosave = drafts.openAutosave();
   let last: Attempt | null = null;
-  /** For whom the text is that is on its way, and where it stands while one writes on. */
+  /** Whom the text on its way is for, and where in the field it stands while its user writes on. */
   let sentTo: readonly string[] = [];
   let sent: Place | null = null;
 
@@ -63,7 +63,7 @@ export function createWriting({ drafts, owner, key }: WritingOptions) {
     const draft = await drafts.loadComposerDraft(owner, key);
     if (state().text !== text) return;
     take({ text: draft?.text ?? '' });
-    // Of what is on its way only this page knows more.
+    // While a text is on its way, only this page knows whom it is for.
     if (state().isSending) return;
     const { targets, last: kept } = fieldsOf(draft?.beside);
     last = isAttempt(kept) ? kept : null;

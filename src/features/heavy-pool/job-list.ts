@@ -30,7 +30,7 @@ interface Saved {
 }
 
 const PLACE = 'orvo.mobile.heavy-uploads.v1';
-/** By then the order of a copy stands, or whoever made the copy has ended. */
+/** A copy without an order after this time was left behind: the app has ended before it was ordered. */
 const ORDERED_MS = 3_600_000;
 /** The pool keeps nothing for so long: its account has not come back. */
 const LEFT_MS = 604_800_000;
@@ -73,7 +73,7 @@ export function createJobList({ contentCache, largeFiles, clock }: JobListDeps) 
     all: async (): Promise<readonly UploadJob[]> => Array.from((await read()).jobs.values()),
     find: async (id: string): Promise<UploadJob | undefined> => (await read()).jobs.get(id),
 
-    /** Of a file that the user has picked, under a name that nobody else has. */
+    /** Copies a file that the user has picked, under a name that nobody else has. */
     async copy(source: string, name: string) {
       const uri = `${largeFiles.directory}orvo-heavy/${name}`;
       await change(({ copies }) => copies.set(uri, clock.wall()));

@@ -51,7 +51,7 @@ export async function orderUpload(
     if (parts === null || copy.size !== size || ordered.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
       throw tellUser(deviceCopy().heavy.badReceipt);
     if (signal?.aborted === true) {
-      // As long as not a byte has left, nobody misses the order.
+      // The order is cancelled as well, as long as nothing was uploaded for it.
       if (ordered.receivedBytes === 0 && (await list.find(parts.id)) === undefined)
         await access.fetchApi(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
       throw abortError('request_aborted');

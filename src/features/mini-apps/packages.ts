@@ -49,7 +49,7 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
   const settled = () => files.flushed().catch(() => undefined);
   const directoryOf = (appId: string) => `${placeOf(root, appFolder(appId))}/`;
 
-  /** Of one app, whole ones only. */
+  /** All complete packages of an app. */
   const packagesOf = (appId: string): readonly InstalledPackage[] => {
     const above = directoryOf(appId);
     if (files.info(above) === null) return [];

@@ -5,7 +5,7 @@ const RULES = { throwOnError: false, strict: false, trust: false, maxSize: 20, m
 /** A longer one would hold up everything else on the page, and so would some that are short. */
 const LONGEST = 3000;
 const LONGEST_MARKUP = 600_000;
-/** With names of its own a short text says as much as a book. */
+/** A short text that defines names can say as much as a book. */
 const NAMES = /\\(?:[egx]?def|let|futurelet|(?:new|renew|provide)command)(?![A-Za-z])/;
 
 /** The markup of a formula in TeX. What would take too long, or is nested too deeply, stands as it was written. */

@@ -13,7 +13,7 @@ export interface LargeFiles {
   read(uri: string, offset: number, length: number): Promise<Uint8Array>;
   /** Writes at a position up to the file's end, in pieces of at most 1 MiB; in the browser whatever stood behind it goes. */
   write(uri: string, offset: number, bytes: Uint8Array): Promise<void>;
-  /** Of one of these files, or of one that the user has picked. Once it answers, the copy outlasts the end of the app. */
+  /** Copies one of these files, or one that the user has picked. Once it answers, the copy outlasts the end of the app. */
   copy(source: string, uri: string): Promise<{ readonly size: number; readonly sha256: string }>;
   /** In place of a file that is there. */
   move(from: string, to: string): Promise<void>;

@@ -22,7 +22,7 @@ export const receivedFiles: ReceivedFiles = {
         uri: copy === null ? null : uri,
         from: value,
         name: originalName ?? '',
-        // Of a file that it may not read the system knows no kind.
+        // The system names no kind for a file that it may not read.
         mime: contentMimeType?.includes('*') === false ? contentMimeType : '',
         size: copy?.size ?? contentSize ?? 0,
       };

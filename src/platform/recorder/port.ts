@@ -4,7 +4,7 @@ export const MICROPHONE_REFUSED = 'microphone_refused';
 /** The form of every recording, whatever the phone calls it. */
 export const voiceUploadMime = 'audio/mp4';
 
-/** Below it nothing is heard; also what a phone says that cannot tell how loud it is. */
+/** Silence. Phones that cannot measure how loud it is report this, too. */
 export const SILENCE_DB = -160;
 
 export interface Recording {

@@ -23,7 +23,7 @@ export function prepareSite(): void {
   const own: NextSite = { origin };
   next = own;
   workUnseen(origin, '?wait', (frame, line) => {
-    // Who has been away and is back has the same name made ready once more.
+    // The page may have been in the background meanwhile: then the same name is being made ready once more.
     const isWanted = next === own;
     if (isWanted && line !== undefined && canMove) {
       next = { origin, waiting: { frame, line } };

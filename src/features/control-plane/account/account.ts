@@ -29,7 +29,7 @@ export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | '
   const forget = async (expired: boolean) => {
     const { accountUser, runtimeConfig } = read();
     await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(runtimeConfig)));
-    // Whose login has expired comes back; who leaves may leave the phone to others.
+    // Users whose login has expired will be back. One who signs out may give the phone to somebody else.
     if (!expired) {
       const leaver = `${runtimeConfig.environment}.${accountUser?.id}`;
       await storage.saveLeaver(leaver);

@@ -35,7 +35,7 @@ interface Shelf {
 }
 
 const SAVE_AFTER_MS = 1000;
-/** Of thousands of sessions there are many pages. */
+/** The list of thousands of sessions has many pages. */
 const LIST_LIMIT_MS = 30_000;
 
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
@@ -53,7 +53,7 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     const login = authentication.read();
     clock.schedule(() => {
       own.awaited.delete(name);
-      // Who has signed out wanted nothing to stay.
+      // After a sign-out nothing is to stay on the phone.
       if (authentication.read() !== login) return;
       work().catch(() => {
         log('probe', '工作历史未落盘，下次同步补齐', false);
@@ -87,7 +87,7 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     return opened;
   };
 
-  /** Of those that the list of conversations shows it tells itself. */
+  /** Deletes what is kept of sessions that the computer no longer has. Those on screen are left to the list of conversations. */
   const forgetMissing = async (kept: readonly string[], list: () => Promise<readonly string[]>) => {
     const ids = new Set(await list());
     if (ids.size === 0) return;

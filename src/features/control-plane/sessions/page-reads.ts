@@ -153,7 +153,7 @@ export function createPageReads(
   return async function refreshConversation(sessionId: string, budget?: RequestBudget): Promise<boolean> {
     const job = reading();
     let fallback = '消息校订失败';
-    // Of the others such a computer is asked when they are opened.
+    // A newer computer is only asked for the open session: others are read when they are opened.
     if (isInReach(read()) && mobileSync.isModern() && read().activeSessionId !== sessionId) return false;
     // An older computer is asked in the session's workspace, which only its row tells.
     const isKnown = directoryOf(read(), sessionId) !== '' || sessions.readProjection(sessionId) !== undefined;

@@ -12,7 +12,7 @@ const events: Readonly<Record<string, string>> = {
   'friend.device.revoked': '设备共享已取消',
 };
 
-/** Of what may be long a list of conversations shows, and the phone keeps, only the beginning. */
+/** How much of a long text a list of conversations shows, and the phone keeps for it. */
 export const LONGEST_PREVIEW = 200;
 
 /** Of the newest letter. */

@@ -52,7 +52,7 @@ export const reconcileGroupMessages = reconciling<GroupMessage>(({ messageId }) 
 const reconcileMembers = reconciling<GroupMember>(({ memberId }) => memberId, isSameMember);
 const reconcileInvites = reconciling<GroupInvite>(({ inviteId }) => inviteId, isSameInvite);
 
-/** Of a member what others see in the conversation. */
+/** What others see of a member in the conversation. */
 export type GroupFace = Pick<GroupMember, 'memberId' | 'displayName' | 'memberType'>;
 
 export const reconcileFaces = reconciling<GroupFace>(

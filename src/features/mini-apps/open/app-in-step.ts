@@ -79,7 +79,7 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
     const [found] = await Promise.all([packages.find(id), page.ready()]);
     if (isOver()) return;
     const about = listed();
-    // Of a list from before this start only the names are kept: the package knows more.
+    // A list that was saved before this start only has names: the package knows more.
     const said = about?.installationState === 'cached' ? undefined : about;
     if (isMissing()) note({ isGone: true });
     else if (found !== null) await show(found, said ?? installedPluginMetadata(found.record));
@@ -131,7 +131,7 @@ export function createAppInStep({ read }: Core, { computer, packages }: Ask<'com
       await lookOnce();
     }
   };
-  /** Of an app that the phone has never had the computer tells first. */
+  /** Settles when something is known of the app. If the phone has never had it, the computer has to tell first. */
   const untilMet = () =>
     new Promise<void>((resolve) => {
       if (known().about !== null || flight === undefined) {

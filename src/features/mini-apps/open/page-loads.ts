@@ -58,7 +58,7 @@ export function createPageLoads({ random, run, came, went }: PageLoadsDeps) {
       return next;
     },
     retire,
-    /** Of its site nothing is left. */
+    /** The site of the page was closed. */
     end() {
       retire();
       silent = [];

@@ -17,7 +17,7 @@ export const createRoadRecords =
     if (road.kind === 'tunnel') {
       bump('tunnelTry');
       bump('tunnelOk');
-      // For those who read the traces a phone on the tunnel has not found its way.
+      // In the traces a phone that only has the tunnel counts as one that has not found its way.
       deps.diagnostics.traces.failRecoveryTrace('direct_unavailable');
       return;
     }

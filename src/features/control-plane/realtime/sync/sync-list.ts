@@ -7,7 +7,7 @@ import { miss, MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache
 import type { CutReads } from './cut-reads';
 
 const PAGE_SIZE = 50;
-/** As many sessions a read may name. */
+/** How many sessions a read may name. */
 const MOST_NAMED = 128;
 
 type Page = { readonly loadedIds: readonly string[]; readonly cursor?: string; readonly knownVersion?: string };

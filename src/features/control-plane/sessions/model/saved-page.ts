@@ -14,7 +14,7 @@ import type { TodoItem } from './projection/session-records';
 import { mergeMarkers } from './projection/timeline';
 import { bytesOf } from './state/bytes-of';
 
-/** As many messages a page of history holds. */
+/** How many messages a page of history holds. */
 export const PAGE_SIZE = 50;
 
 interface CachedSessionSnapshot {

@@ -73,7 +73,7 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
     const data = { text: json, bytes: utf8ByteLength(json) };
     const existing = entries.get(id);
     const durable = wanted || existing?.durable === true;
-    // Of two writes of one entry the second meets the first here, which is not stored yet.
+    // When one commit writes an entry twice, the first text is not stored yet: there is nothing to compare the second with.
     const isOld = existing?.durable === durable && !written.has(id);
     if (isOld && (await isStored(io, existing, data))) continue;
     const { text, bytes } = encodeFact(ownerKey, selection, savedAt, data);
