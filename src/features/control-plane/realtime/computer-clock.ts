@@ -4,7 +4,7 @@ import { isTime } from '../../../../lib/json';
 import type { Core } from '../runtime/core';
 import type { ReadFrame } from './model/read-frame';
 
-/** Nobody sees less. */
+/** A smaller difference between the clocks shows nowhere. */
 const SEEN_MS = 1000;
 /** Nothing is on its way for longer, unless its line stands still. */
 const TRAVEL_MS = 5000;

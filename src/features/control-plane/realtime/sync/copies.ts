@@ -89,7 +89,7 @@ export function createCopies(core: Core, ask: Ask<'checkpoints'>) {
         await checkpoints.commit(cacheOwner() ?? '', changes, options);
         timing.syncFactsCommittedAt = clock.wall();
       } catch {
-        // Its own log says so.
+        // `checkpoints` has logged it.
       }
     },
   };
