@@ -118,7 +118,7 @@ export function createCloudChatVisit({ chats, drafts, owner }: VisitOptions) {
       set(nothing);
       const now = turnOf(life);
       await attempt(now, async () => {
-        const record = await chats.openCloudChat(null, now.signal, now.isCurrent);
+        const record = await chats.openCloudChat(null, now.signal);
         if (record !== null) await open(record, now);
         await list(now);
       });
@@ -131,12 +131,12 @@ export function createCloudChatVisit({ chats, drafts, owner }: VisitOptions) {
     },
     create: () =>
       act('another chat', async (now) => {
-        const record = await chats.createCloudChat(now.signal, now.isCurrent);
-        if (record !== null && now.isCurrent()) set({ record, text: '' });
+        const record = await chats.createCloudChat(now.signal);
+        if (now.isCurrent()) set({ record, text: '' });
       }),
     open: (target: SessionTarget) =>
       act('another chat', async (now) => {
-        const record = await chats.openCloudChat(target, now.signal, now.isCurrent);
+        const record = await chats.openCloudChat(target, now.signal);
         if (record !== null) await open(record, now);
       }),
     send: () => onThisChat('this chat', (target, signal, show) => chats.sendToCloudChat(target, state().text, signal, show)),

@@ -9,7 +9,6 @@ async function open() {
   const cloud = createMemoryCloud();
   const chats = createSampleCloudChats(cloud.client);
   const record = await chats.createCloudChat(signal);
-  if (record === null) throw new Error('no chat');
   cloud.calls.length = 0;
   return { cloud, chats, target: record.target };
 }

@@ -12,8 +12,6 @@ export interface CloudChatLine {
   readonly title: string;
 }
 
-const always = () => true;
-
 export function createCloudPromptActions(core: Core) {
   const { clock, random } = core.deps.platform;
   const chats = createKeptChats(core);
@@ -39,30 +37,26 @@ export function createCloudPromptActions(core: Core) {
       return lines;
     },
 
-    /** Without a target the chosen one. Answers null when there is none, or when it is no longer wanted. */
-    async openCloudChat(wanted: SessionTarget | null, signal: AbortSignal, isWanted = always): Promise<CloudChatRecord | null> {
+    /** Without a target the chosen one. Answers null when there is none. */
+    async openCloudChat(wanted: SessionTarget | null, signal: AbortSignal): Promise<CloudChatRecord | null> {
       const { saved, take, load } = begin(signal);
       const target = wanted ?? (await take(saved.selected()));
-      if (target === null || !isWanted()) return null;
+      if (target === null) return null;
       const record = await load(target);
-      if (!isWanted()) return null;
       if (wanted !== null && record !== null) await take(saved.select(target));
-      return isWanted() ? record : null;
+      return record;
     },
 
-    /** Answers null when it is no longer wanted. */
-    async createCloudChat(signal: AbortSignal, isWanted = always): Promise<CloudChatRecord | null> {
+    async createCloudChat(signal: AbortSignal): Promise<CloudChatRecord> {
       const { client: cloud, accountId, env, saved, scope, check, take, save } = begin(signal);
       const targetId = await take(cloud.discover(check(), signal));
-      if (!isWanted()) return null;
       const target = sessionTargetKey({ env, accountId, mode: 'chat', targetType: 'cloud', targetId, sessionId: makeId() });
       if (target === null) throw codedError('session_target_key_invalid');
       const cursor = await take(cloud.create(scope(target), target.sessionId));
       const record = { target, cursor, title: '', messages: [], prompts: [] };
       await save(record);
-      if (!isWanted()) return null;
       await take(saved.select(target));
-      return isWanted() ? record : null;
+      return record;
     },
 
     /** Goes on with the pending prompt if there is one. Answers nothing while another send of the same chat runs. */
