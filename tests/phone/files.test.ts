@@ -88,7 +88,7 @@ it('sends a large document in parts, stands still for none of it, and says so wh
   expect(phone.complaints).toEqual([]);
 });
 
-it('carries on with an upload to the paid pool after the system has ended it, part by part', async () => {
+it('carries on with an upload to the paid pool after the system has ended it, part by part, and gets back what is made of it', async () => {
   const { world } = sandbox;
   const { direct } = world.computer('pc-studio');
   const ease = [world.faults.add({ door: 'lan', lose: 'request' }), world.faults.add({ path: '/parts/', method: 'PUT', delayMs: 700 })];
@@ -98,20 +98,25 @@ it('carries on with an upload to the paid pool after the system has ended it, pa
     const { surroundings } = start();
     await phone.see('tidewater-3');
     const bytes = new Uint8Array(3_000_000).fill(5);
-    surroundings.picks.push([{ name: '样片.zip', mimeType: 'application/zip', bytes }]);
+    surroundings.picks.push([{ name: '样片.mp4', mimeType: 'video/mp4', bytes }]);
     await phone.press('添加附件');
     await phone.press('文件');
     await phone.press('同意并上传');
-    await phone.see('样片.zip');
+    await phone.see('样片.mp4');
     const parts = () => world.log.find({ method: 'PUT', path: '/parts/' }).map(({ path }) => /parts\/\d+/.exec(path)?.[0]);
     // By then the phone has noted that the first one is there.
     await expect.poll(() => world.log.find({ path: '/parts/1/sign' }).length).toBe(1);
     phone.end();
 
-    start();
+    const next = start().surroundings;
     await expect.poll(() => world.log.find({ path: /heavy-transfers.*complete$/ }).length).toBe(1);
     expect(parts().at(-1)).toBe('parts/2');
     expect(parts().filter((part) => part === 'parts/0')).toHaveLength(1);
+
+    phone.tell('url', { url: 'zezovur://heavy-pool' });
+    await phone.press('分享，成片-样片.mp4');
+    await expect.poll(() => next.given).toHaveLength(1);
+    expect(digestOf(readFileSync(fileURLToPath(next.given[0] ?? '')))).toBe(digestOf(bytes));
     expect(phone.complaints).toEqual([]);
   } finally {
     for (const end of ease) end();

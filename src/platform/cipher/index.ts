@@ -7,6 +7,8 @@ const keys = AESEncryptionKey as unknown as { import(bytes: Uint8Array): Promise
 
 export const cipher: Cipher = {
   async open(sealed, key, nonce) {
-    return aesDecryptAsync(AESSealedData.fromParts(nonce, sealed, PROOF_BYTES), await keys.import(key));
+    const opened = await aesDecryptAsync(AESSealedData.fromParts(nonce, sealed, PROOF_BYTES), await keys.import(key));
+    // On some phones the room for the proof is still there behind it.
+    return opened.subarray(0, sealed.length - PROOF_BYTES);
   },
 };
