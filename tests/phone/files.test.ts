@@ -210,22 +210,26 @@ it('says so when the phone is full, whichever way a file comes or goes, and leav
   const { surroundings } = start();
   await phone.see('tidewater-3');
   const film = { name: '店铺.mp4', mimeType: 'video/mp4', bytes: new Uint8Array(40_000_000) };
-  const pick = async () => {
+  const pick = async (place: string) => {
     surroundings.picks.push([film]);
     await phone.press('添加附件');
-    await phone.press('文件');
+    await phone.press(place);
   };
+  const reason = '手机可用空间不足，附件未保存';
   surroundings.isFull = true;
-  await pick();
-  await phone.see('手机可用空间不足，附件未保存');
+  await pick('相册');
+  await phone.see(reason);
   surroundings.isFull = false;
-  await pick();
+  await pick('文件');
   await phone.see('店铺.mp4');
+  await expect.poll(() => phone.texts()).not.toContain(reason);
   surroundings.isFull = true;
+  await pick('文件');
+  await phone.see(reason);
   await phone.type('消息输入框', '看看');
   await phone.press('发送');
   await phone.see('手机可用空间不足，请清理后重试');
-  const left = ['parts', 'picked'].flatMap((place) => readdirSync(join(folder, 'cache', place)));
+  const left = ['ImagePicker', 'parts', 'picked'].flatMap((place) => readdirSync(join(folder, 'cache', place)));
   expect(left).toEqual([]);
 
   surroundings.shared.push(film);

@@ -134,7 +134,13 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
   };
   const pickPictures = async () => {
     await goAside();
-    return pictures(picks.shift());
+    const taken = picks.shift();
+    if (surroundings.isFull === true && taken !== undefined) {
+      // What it had copied by then stays.
+      for (const file of taken) keep('ImagePicker', file);
+      throw codedError('ERR_UNEXPECTED');
+    }
+    return pictures(taken);
   };
 
   const payload = ({ name, mimeType, isSecret = false }: Taken) => ({

@@ -58,13 +58,22 @@ const fromLibrary = ({ uri, fileName, mimeType, width, height, duration, type }:
   ...(duration === undefined || duration === null ? {} : { seconds: duration / 1000 }),
 });
 
-/** The system copies what was taken while the app is in front again: of a long video for many seconds. */
+/** Where the package puts photos and copies. */
+const photos = `${files.cacheDirectory}ImagePicker/`;
+const photosNow = () => (files.info(photos) === null ? [] : files.list(photos));
+
+/** The system copies what was taken while the app is in front again: of a long video for many seconds, or until the phone is full. */
 async function tellingBack<T>(onBack: () => void = () => undefined, take: () => Promise<T>): Promise<T> {
+  const before = photosNow();
   const stop = appState.subscribe((state) => {
     if (state === 'active') onBack();
   });
   try {
     return await take();
+  } catch (cause) {
+    const isFull = files.freeBytes() === 0;
+    for (const name of photosNow()) if (!before.includes(name)) remove(photos + name);
+    throw isFull ? codedError('storage_quota', { cause }) : cause;
   } finally {
     stop();
   }
@@ -81,9 +90,6 @@ const fromLibraryOf = async (options: ImagePickerOptions, selectionLimit: number
   return (assets ?? []).map(fromLibrary);
 };
 
-/** Where the package lets the camera write. */
-const photos = `${files.cacheDirectory}ImagePicker/`;
-const photosNow = () => (files.info(photos) === null ? [] : files.list(photos));
 /** What lay there when the camera was opened; gone once it has answered. */
 const inCamera = `${files.cacheDirectory}in-camera.txt`;
 
