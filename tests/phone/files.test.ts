@@ -72,7 +72,7 @@ it('sends a large document in parts, stands still for none of it, and says so wh
   const { surroundings } = start();
   await phone.see('tidewater-3');
   const bytes = new Uint8Array(40_000_000).fill(9);
-  surroundings.picks.push([{ name: '图纸.zip', mimeType: 'application/zip', bytes }]);
+  surroundings.picks.push([{ name: '图纸.zip', mimeType: '', bytes }]);
   sandbox.world.faults.add({ path: '/upload/chunk', times: 1, cutAfter: 0 });
   await phone.press('添加附件');
   await phone.press('文件');

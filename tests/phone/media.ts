@@ -9,6 +9,7 @@ import { SharedObject, SharedRef } from './shared-object';
 /** A file that the user takes. */
 export interface Taken {
   readonly name: string;
+  /** Empty: the app that has it does not know. */
   readonly mimeType: string;
   readonly bytes: string | Uint8Array;
   readonly width?: number;
@@ -282,8 +283,9 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
         const assets = (picks.shift() ?? []).map((file) => ({
           uri: copyToCacheDirectory ? copyWhileFrozen(file) : offer(file),
           name: file.name,
-          size: Buffer.byteLength(file.bytes),
-          mimeType: file.mimeType,
+          // Other apps need not know either.
+          size: file.mimeType === '' ? null : Buffer.byteLength(file.bytes),
+          mimeType: file.mimeType === '' ? null : file.mimeType,
           lastModified: Date.now(),
         }));
         return assets.length === 0 ? { canceled: true, assets: null } : { canceled: false, assets };

@@ -129,13 +129,14 @@ export const pickers: Pickers = {
     const { assets } = await tellingBack(onBack, () => getDocumentAsync({ type: '*/*', copyToCacheDirectory: false, multiple: false }));
     const [file] = assets ?? [];
     if (file === undefined) return null;
-    const { uri: source, name, mimeType = 'application/octet-stream', size: told = 0 } = file;
+    const { uri: source, name } = file;
     // A part of it would take the last room that the phone has.
-    if (told > files.freeBytes()) throw codedError('storage_quota');
+    if ((file.size ?? 0) > files.freeBytes()) throw codedError('storage_quota');
     // The package would copy it on the thread that draws: with a large file the whole app stands still.
     const uri = `${files.cacheDirectory}picked/${randomUUID()}`;
     const { size } = await largeFiles.copy(source, uri);
-    return { uri, name, mime: mimeType, size, width: 0, height: 0 };
+    // What nobody knows of it is null here, whatever the package's types say.
+    return { uri, name, mime: file.mimeType ?? 'application/octet-stream', size, width: 0, height: 0 };
   },
   async lost() {
     if (hasAsked) return [];
