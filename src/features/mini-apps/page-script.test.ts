@@ -133,6 +133,23 @@ describe('the line to the phone', () => {
     run('__orvoDeliverIntent({type:"a"},"1",6);__orvoDeliverIntent({type:"b"},"2",7)');
     expect([run('got.join()'), said()]).toEqual(['b', [expect.objectContaining({ method: 'intentAck', params: { ids: ['2'], gen: 7 } })]]);
   });
+
+  it('keeps an intent that nobody has heard for whoever listens late, or only asks', async () => {
+    const { run, said, answer, outcome } = openPage();
+    run('__orvoIntentGeneration(7);__orvoBridgeReady()');
+    said();
+    run('__orvoDeliverIntent({type:"a",n:1},"1",7);__orvoDeliverIntent({type:"b"},"2",7)');
+    expect(said()).toEqual([]);
+    const asked = outcome('OrvoMobile.pendingIntents()');
+    await Promise.resolve();
+    answer(said()[0] ?? {}, { ok: true, intents: [{ type: 'c' }], ids: ['3'], gen: 7 });
+    expect(parseJson(await asked)).toEqual([{ type: 'a', payload: { n: 1 } }, { type: 'b', payload: {} }, { type: 'c' }]);
+    expect(said()).toMatchObject([{ method: 'intentAck', params: { ids: ['1', '2', '3'], gen: 7 } }]);
+
+    run('__orvoDeliverIntent({type:"d"},"4",7);var got=[];OrvoMobile.onIntent(function(i){got.push(i.type)})');
+    await Promise.resolve();
+    expect([run('got.join()'), said()]).toMatchObject(['d', [{ params: { ids: ['4'] } }]]);
+  });
 });
 
 it('keeps what an app has loaded, loads once for all who ask, and rests after a failure', async () => {

@@ -4,7 +4,8 @@ import { fieldsOf, isText, type JsonRecord, listOf, textOr } from '../../../../l
 import { SDK_CACHE_PREFIX, cached } from './cache';
 import { emit, listen } from './emit';
 import { facts, pages, pluginId } from './facts';
-import { ask, documentId, failureOf, listening, open, type BridgeReply, respond, tell } from './line';
+import { onIntent, pendingIntents, startIntents } from './intents';
+import { ask, documentId, failureOf, open, type BridgeReply, respond, tell } from './line';
 import { startLinks } from './links';
 import { back, canGoBack, goPage, onPageChange, pageState, pushPage, startPlaces } from './places';
 import { setSelectionContext, setSelectionMenu, startSelection } from './selection';
@@ -74,17 +75,6 @@ async function callCommand(command: unknown, flags: unknown = {}): Promise<unkno
   return ok ? result : { success: false, error: error ?? 'not_available_on_mobile' };
 }
 
-/** The phone draws it for each document; only what carries it is for this one. */
-let generation: number | null = null;
-
-async function pendingIntents(): Promise<readonly unknown[]> {
-  await listening();
-  const { ok, intents, ids, gen } = await ask('pendingIntents', { gen: generation });
-  if (!ok) return [];
-  if (listOf(ids).length > 0 && gen === generation) tell('intentAck', { ids, gen });
-  return listOf(intents);
-}
-
 function applyTheme(mode: unknown, vars: Readonly<Record<string, string>> = {}): void {
   for (const name of Object.keys(vars)) document.documentElement.style.setProperty(name, vars[name] ?? null);
   emit('orvo.theme.changed', { mode, vars });
@@ -142,7 +132,7 @@ const phone = {
   callDaemon,
   openApp: (appId: unknown, intent?: unknown) => ask('openApp', { appId, intent }),
   requestAppLink: (operation: unknown, args: unknown = {}) => resultOf(ask('appLink', { operation, args })),
-  onIntent: (listener: unknown) => listen('orvo.intent', listener),
+  onIntent,
   pendingIntents,
   openURL: (url: unknown) => ask('openURL', { url }),
   saveAndShare: (options?: object) => ask('saveAndShare', options),
@@ -161,20 +151,13 @@ Object.assign(window, {
   OrvoMobile: phone,
   __orvoMobileRespond: respond,
   __orvoBridgeReady: open,
-  __orvoIntentGeneration(told: unknown) {
-    if (typeof told === 'number') generation = told;
-  },
-  __orvoDeliverIntent(detail: unknown, id: string, gen: unknown) {
-    if (gen !== generation) return;
-    emit('orvo.intent', detail);
-    tell('intentAck', { ids: [id], gen });
-  },
 });
 window.addEventListener('error', ({ message }) => {
   tell('pageError', { message: message || 'page_error' });
 });
 applyTheme(theme.mode, theme.vars);
 startSight();
+startIntents();
 startSelection();
 startPlaces();
 startLinks();
