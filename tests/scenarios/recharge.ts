@@ -43,8 +43,9 @@ export const scenario: Scenario = {
     recharge.choose(common);
     void recharge.pay();
     void recharge.pay();
+    recharge.chooseChannel('wechat');
     await clock.advance(10);
-    deepEqual([now().phase, billing.orders().length], ['qr', 1]);
+    deepEqual([now().phase, billing.orders().length, now().channel], ['qr', 1, 'alipay']);
     say(`a double tap: one order over ${now().order?.amount}`);
 
     equal(reads(), 1);

@@ -141,7 +141,8 @@ export function createRecharge({ account: { ask, write }, clock, appState }: Rec
           async (calls) => requireAnswer(readOrder(await calls.createPaymentOrder(product.id, channel))),
           undefined,
         );
-        set({ order, phase: 'qr', pollError: null });
+        // Something else may have been chosen meanwhile: the code is for what was ordered.
+        set({ order, product, channel, phase: 'qr', pollError: null });
       } catch (error) {
         set({ error: isOutcomeUnknown(error) ? texts.orderUnconfirmed : failureWords(error, texts.orderFailed, true) });
       }
