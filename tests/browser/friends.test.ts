@@ -46,7 +46,7 @@ it('asks before an invitation is claimed that some website has opened', async ()
   expect(claims).toEqual([]);
 });
 
-it('says that somebody is blocked while the page of their conversation goes', async () => {
+it('says that somebody is blocked while the page of their conversation goes, and still knows who it was', async () => {
   const page = await openAtHome();
   await page.getByRole('button', { name: /^好友通知/ }).click();
   await page.getByRole('tab', { name: '消息' }).click();
@@ -57,4 +57,8 @@ it('says that somebody is blocked while the page of their conversation goes', as
   await page.getByText('已拉黑').waitFor();
   await button(page, '更多操作').waitFor({ state: 'detached' });
   expect(await page.getByRole('alertdialog').innerText()).toContain('已拉黑');
+  await button(page, '好').click();
+  // What was written stays, under a name.
+  await page.getByRole('button', { name: /^Mara Lindqvist，/ }).waitFor();
+  expect(await page.getByRole('button', { name: /^\d+，/ }).count()).toBe(0);
 });

@@ -60,7 +60,7 @@ export function useConversations() {
   const lines = isBeginning
     ? []
     : oneList(
-        (letters.data ?? []).map((one) => letterLine(one, me)),
+        (letters.data ?? []).map((one) => letterLine(one, cards.data ?? [], me)),
         (cards.data ?? []).map(cardLine),
       );
   return {
@@ -78,8 +78,10 @@ export function useConversations() {
   };
 }
 
-function letterLine(conversation: LetterConversation, me: string | undefined): ConversationLine {
-  const { key, person, device, nickname, remark, orvoId, avatar, preview, at, unread } = conversation;
+function letterLine(conversation: LetterConversation, cards: readonly CardConversation[], me: string | undefined): ConversationLine {
+  const { key, person, device, remark, orvoId, preview, at, unread } = conversation;
+  // Letters name friends alone. Who was one has a name among the cards.
+  const { nickname, avatar } = (conversation.nickname === '' && cards.find(({ peer_id }) => peer_id === person)) || conversation;
   const name = person === me ? texts.me : personName(remark, nickname, orvoId, person);
   return {
     key,
