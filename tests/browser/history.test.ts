@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, hold, openAtHome, untilKept } from './app';
+import { here, hold, openAtHome, openHistory, untilKept } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
   const page = await openAtHome();
@@ -94,4 +94,30 @@ it('opens, continues and deletes a session that the list does not reach, whateve
   expect(await inHistory.count()).toBe(0);
   await page.getByRole('button', { name: '关闭抽屉' }).click();
   await page.getByText('电脑上没有这个会话。').waitFor();
+});
+
+it('shows several sessions at once on a phone held sideways, and takes all of a search', async () => {
+  const page = await openAtHome();
+  await page.setViewportSize({ width: 740, height: 340 });
+  await openHistory(page);
+  const search = page.getByRole('textbox', { name: '搜索历史会话…' });
+  await search.click();
+  await page.keyboard.type('海拔');
+  await page.getByRole('button', { name: /^按海拔给茶园上色/ }).waitFor();
+  // The rows have changed around the field.
+  await page.keyboard.type('曲线');
+  await expect.poll(() => search.inputValue()).toBe('海拔曲线');
+  await search.fill('');
+  await page.getByRole('tab', { name: '按工作区' }).waitFor();
+  const inReach = () =>
+    page.getByRole('button', { name: /单元测试/ }).evaluateAll(
+      (rows) =>
+        rows.filter((row) => {
+          const { left, top, height } = row.getBoundingClientRect();
+          return row.contains(document.elementFromPoint(left + 40, top + height / 2));
+        }).length,
+    );
+  await page.mouse.move(100, 200);
+  await page.mouse.wheel(0, 400);
+  await expect.poll(inReach).toBeGreaterThan(2);
 });

@@ -20,6 +20,7 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { TickBox } from '../ui/TickBox';
+import { useIsLow } from '../ui/use-is-low';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { createTexts as texts } from './texts';
 import { useGroupWriter } from './use-group-writer';
@@ -38,6 +39,9 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
   const writer = useGroupWriter();
   const [make] = useState(() => createGroupMaker(writer));
   const isRoomy = useIsRoomy();
+  const isLow = useIsLow();
+  // As it was opened: a field that moves while one writes into it would lose the keyboard.
+  const [headScrolls] = useState(isLow || !isRoomy);
   const friends = useFriendList(friendList, everybody, true);
   const [name, setName] = useState('');
   const [picks, setPicks] = useState<ReadonlyMap<string, Friend>>(new Map());
@@ -103,7 +107,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
         </>
       }
     >
-      {isRoomy && <View style={styles.fixed}>{head}</View>}
+      {!headScrolls && <View style={styles.fixed}>{head}</View>}
       <FlatList
         data={friends.items}
         extraData={picks}
@@ -120,8 +124,8 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
         )}
         style={styles.friends}
         contentContainerStyle={styles.content}
-        // With large letters nothing would be left for the friends.
-        ListHeaderComponent={isRoomy ? null : head}
+        // Standing still it would leave nothing for the friends.
+        ListHeaderComponent={headScrolls ? head : null}
         ListEmptyComponent={<ListStart {...friends} none={mobileFriendText('noFriends')} />}
         ListFooterComponent={<ListEnd {...friends} />}
       />

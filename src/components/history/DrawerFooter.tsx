@@ -19,7 +19,7 @@ interface DrawerFooterProps {
   readonly openStore: () => void;
 }
 
-/** In a lower window, one with a keyboard for example, the list would have no room left above three lines. */
+/** In a lower window, one with a keyboard for example, or with large letters, the list would have no room left above three lines. */
 const LEAST_HEIGHT = 600;
 
 /** The ways to the pages that are no sessions. */
@@ -27,7 +27,8 @@ export function DrawerFooter({ openProfile, openApps, openStore }: DrawerFooterP
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const isLow = useWindowDimensions().height < LEAST_HEIGHT;
+  const { height, fontScale } = useWindowDimensions();
+  const isLow = height < LEAST_HEIGHT * fontScale;
   const isRoomy = useIsRoomy();
   return (
     <View style={[styles.footer, { paddingBottom: bottom + 4 }, isLow && styles.line]}>

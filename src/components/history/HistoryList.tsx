@@ -1,5 +1,5 @@
 import { useIsFocused } from 'expo-router';
-import { useMemo, useState } from 'react';
+import { useMemo, useState, type ReactElement } from 'react';
 import { FlatList } from 'react-native';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
@@ -18,6 +18,8 @@ import { useHistoryActions } from './use-history-actions';
 import { useHistoryRows } from './use-history-rows';
 
 interface HistoryListProps {
+  /** What scrolls with the rows, where it would leave them no room. */
+  readonly head: ReactElement | null;
   readonly open: boolean;
   readonly view: HistoryView;
   readonly changeView: ChangeView;
@@ -32,7 +34,7 @@ const FIRST_ROWS = 12;
 const LOAD_MORE = 'load-more' as const;
 
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
-export function HistoryList({ open, view, changeView, query, openSession }: HistoryListProps) {
+export function HistoryList({ head, open, view, changeView, query, openSession }: HistoryListProps) {
   const styles = useStyles();
   const [openedAt] = useState(clock.wall);
   // Their ages, by the clock that dates them.
@@ -82,7 +84,9 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
   return (
     <>
       <FlatList
-        key={query || view.view}
+        // Other rows begin at their top. With the field among them one is there already, and writes.
+        key={head === null ? query || view.view : 'all'}
+        ListHeaderComponent={head}
         data={rows.length > 0 && loadMore ? [...rows, LOAD_MORE] : rows}
         keyExtractor={(item) => (item === LOAD_MORE ? item : rowKey(item))}
         renderItem={({ item }) => (item === LOAD_MORE ? <>{loadMore}</> : <HistoryRow row={item} actions={actions} now={now} />)}

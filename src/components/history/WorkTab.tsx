@@ -4,6 +4,7 @@ import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { SearchField } from '../ui/SearchField';
+import { useIsLow } from '../ui/use-is-low';
 import { DrawerTabs } from './DrawerTabs';
 import type { ChangeView, HistoryView } from './history-view';
 import { HistoryList } from './HistoryList';
@@ -23,7 +24,10 @@ export default function WorkTab({ open, view, changeView, openSession }: WorkTab
   const workspace = useOrvoStore((state) => state.currentWorkspacePath || state.runtimeConfig.workspacePath);
   const count = useOrvoStore((state) => state.conversations.length);
   const query = useQuery(view.search);
-  return (
+  const isLow = useIsLow();
+  // As it was opened: a field that moves while one writes into it would lose the keyboard.
+  const [headScrolls] = useState(isLow);
+  const head = (
     <>
       <WorkHistorySync key={workspace} onOpen={openSession} />
       <View style={styles.search}>
@@ -44,7 +48,19 @@ export default function WorkTab({ open, view, changeView, openSession }: WorkTab
           }}
         />
       )}
-      <HistoryList open={open} view={view} changeView={changeView} query={query} openSession={openSession} />
+    </>
+  );
+  return (
+    <>
+      {!headScrolls && head}
+      <HistoryList
+        head={headScrolls ? head : null}
+        open={open}
+        view={view}
+        changeView={changeView}
+        query={query}
+        openSession={openSession}
+      />
     </>
   );
 }

@@ -16,6 +16,7 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { Pressable } from '../ui/Pressable';
+import { useIsLow } from '../ui/use-is-low';
 import { useVersionControl } from '../workspace/use-version-control';
 import { pickHomeSubtitle } from './home-starters';
 import { HomeDock } from './HomeDock';
@@ -42,6 +43,7 @@ export function SessionHomeScreen() {
   const isUncovered = useAppViewPool((pool) => pool.activeId === null);
   const isVisible = useFocusedForeground() && isUncovered;
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock();
+  const isLow = useIsLow();
   const [showsModels, setShowsModels] = useState(false);
   const openModels = () => {
     Keyboard.dismiss();
@@ -69,7 +71,7 @@ export function SessionHomeScreen() {
         <ScrollView
           scrollEnabled={!dragging}
           keyboardShouldPersistTaps="handled"
-          contentContainerStyle={[styles.body, keyboardOpen && styles.typing]}
+          contentContainerStyle={[styles.body, (keyboardOpen || isLow) && styles.close]}
         >
           {!keyboardOpen && (
             <StarterHero
@@ -150,6 +152,6 @@ const useStyles = makeStyles(({ colors }) => ({
   above: { flex: 1 },
   // The dock covers the end of it.
   body: { flexGrow: 1, gap: 56, paddingTop: 64, paddingBottom: 280 },
-  typing: { paddingTop: 20 },
+  close: { paddingTop: 20 },
   cover: StyleSheet.absoluteFill,
 }));

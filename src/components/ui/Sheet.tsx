@@ -9,6 +9,7 @@ import { useReducedMotion } from './motion/use-reduced-motion';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
 import { useSwipeDown } from './touch/use-swipe-down';
+import { useIsLow } from './use-is-low';
 
 export interface SheetProps {
   readonly title: string;
@@ -26,7 +27,7 @@ export interface SheetProps {
   readonly quiet?: boolean;
   /** It grows with its content up to here, then that scrolls. */
   readonly most?: `${number}%`;
-  /** As tall as this whatever it holds, which then scrolls by itself. Without it the sheet grows with its content. */
+  /** As tall as this whatever it holds, which then scrolls by itself; taller in a low window. Without it the sheet grows with its content. */
   readonly height?: `${number}%`;
   /** What scrolls, when it is not as tall as the sheet. */
   readonly scroller?: Ref<ScrollView>;
@@ -37,6 +38,8 @@ export interface SheetProps {
 
 /** For letters of the usual size. */
 const LEAST_ROOM = 224;
+/** Of the window: beside it there is always a place to tap. */
+const MOST = '90%';
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
 export function Sheet({
@@ -57,6 +60,7 @@ export function Sheet({
   const { colors } = useTheme();
   const { bottom, top } = useSafeAreaInsets();
   const { fontScale } = useWindowDimensions();
+  const isLow = useIsLow();
   // It has stood there before, so it stands there until it is known to lack the room.
   const [room, setRoom] = useState(Infinity);
   const { ground, sheet, sink, isSinking } = useRising();
@@ -86,7 +90,7 @@ export function Sheet({
         style={[
           styles.sheet,
           most !== undefined && { maxHeight: most },
-          height !== undefined && { height },
+          height !== undefined && { height: isLow ? MOST : height },
           { opacity: sheet.opacity, transform: [{ translateY: offset }, { translateY: sheet.translateY }] },
         ]}
       >
@@ -195,7 +199,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   sheet: {
     zIndex: 1,
     outlineWidth: 0,
-    maxHeight: '90%',
+    maxHeight: MOST,
     width: '100%',
     maxWidth: 560,
     alignSelf: 'center',
