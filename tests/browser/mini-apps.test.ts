@@ -107,6 +107,13 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await devtools.send('ServiceWorker.stopAllWorkers');
   expect(await (await pageOf(page)).evaluate(() => fetch('/index.html').then(({ status }) => status))).toBe(200);
 
+  // So long after a tap the browser lets nobody choose a file, and the page does not wait for it.
+  const late = (await pageOf(page)).evaluate(`(async () => {
+    while (navigator.userActivation.isActive) await new Promise((resolve) => setTimeout(resolve, 100));
+    return OrvoMobile.pickFile();
+  })()`);
+  expect(await late).toEqual({ ok: false, code: 'picker_canceled' });
+
   await press('app-remove');
   await page.getByText('当前电脑未安装此应用').waitFor();
 });

@@ -7,9 +7,16 @@ interface Wanted {
   readonly capture?: boolean;
 }
 
-/** The browser's own window. It opens only right after a tap, so nothing may be waited for before. */
+/**
+ * The browser's own window. It opens only right after a tap, so nothing may be waited for before. Later the browser shows nothing, and
+ * says nothing either.
+ */
 const choose = ({ accept = '', multiple = false, capture = false }: Wanted) =>
   new Promise<readonly File[]>((resolve) => {
+    if ((navigator as Partial<Navigator>).userActivation?.isActive === false) {
+      resolve([]);
+      return;
+    }
     const input = document.createElement('input');
     Object.assign(input, { type: 'file', accept, multiple, hidden: true });
     if (capture) input.setAttribute('capture', 'environment');
