@@ -6,6 +6,7 @@ import { useOpenModal } from '../shell/use-open-modal';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
+import { ButtonPair } from '../ui/ButtonPair';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { deactivateTexts as texts } from './deactivate-texts';
@@ -85,17 +86,17 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
           )}
         </View>
       </ScrollView>
-      <View style={styles.buttons}>
-        <Button kind="secondary" label={texts.cancel} onPress={onClose} style={styles.button} />
-        <Button
-          kind="danger"
-          label={texts.confirm}
-          busy={submitting}
-          disabled={code.trim() === ''}
-          onPress={() => void ask.submit()}
-          style={styles.button}
-        />
-      </View>
+      <ButtonPair
+        other={{ label: texts.cancel, onPress: onClose }}
+        main={{
+          kind: 'danger',
+          size: 'large',
+          label: texts.confirm,
+          busy: submitting,
+          disabled: code.trim() === '',
+          onPress: () => void ask.submit(),
+        }}
+      />
     </DialogCard>
   );
 }
@@ -108,6 +109,4 @@ const useStyles = makeStyles(({ spacing }) => ({
   phone: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', marginTop: spacing.xs },
   // Kept free, so that the buttons stay where they are when something is said.
   said: { minHeight: 17, gap: spacing.xxs },
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.md },
-  button: { flexGrow: 1, flexBasis: 110 },
 }));

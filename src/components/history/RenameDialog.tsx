@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
-import { Button } from '../ui/Button';
+import { ButtonPair } from '../ui/ButtonPair';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { historyTexts as texts } from './texts';
@@ -19,7 +17,6 @@ const LONGEST = 60;
 
 /** Asks for a session's new name, and stays with it until it is saved. */
 export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps) {
-  const styles = useStyles();
   const [text, setText] = useState(title);
   const save = () => void onSave(text);
   return (
@@ -40,17 +37,8 @@ export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps
           submitBehavior="submit"
           onSubmitEditing={save}
         />
-        <View style={styles.buttons}>
-          <Button kind="plain" label={texts.cancel} onPress={onClose} style={styles.button} />
-          <Button label={texts.save} busy={busy} onPress={save} style={styles.button} />
-        </View>
+        <ButtonPair other={{ label: texts.cancel, onPress: onClose }} main={{ label: texts.save, busy, onPress: save }} />
       </DialogCard>
     </StatusModal>
   );
 }
-
-const useStyles = makeStyles(({ spacing }) => ({
-  // With large letters one goes below the other.
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
-  button: { flexGrow: 1, flexBasis: 110 },
-}));

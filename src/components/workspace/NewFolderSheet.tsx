@@ -1,7 +1,5 @@
-import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
 import { SheetModal } from '../status/SheetModal';
-import { Button } from '../ui/Button';
+import { ButtonPair } from '../ui/ButtonPair';
 import { PathText } from '../ui/PathText';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
@@ -15,7 +13,6 @@ interface NewFolderSheetProps {
 
 /** Asks for the name of a folder in the directory that is shown, and keeps it until the folder is there. */
 export function NewFolderSheet({ state: { listing, folderName, creating, error }, browser }: NewFolderSheetProps) {
-  const styles = useStyles();
   if (folderName === null || listing === null) return null;
   const create = () => void browser.createFolder();
   const close = () => {
@@ -39,16 +36,10 @@ export function NewFolderSheet({ state: { listing, folderName, creating, error }
           {error}
         </Text>
       )}
-      <View style={styles.buttons}>
-        <Button kind="plain" label={texts.cancel} onPress={close} style={styles.button} />
-        <Button label={texts.create} busy={creating} disabled={folderName.trim() === ''} onPress={create} style={styles.button} />
-      </View>
+      <ButtonPair
+        other={{ label: texts.cancel, onPress: close }}
+        main={{ label: texts.create, busy: creating, disabled: folderName.trim() === '', onPress: create }}
+      />
     </SheetModal>
   );
 }
-
-const useStyles = makeStyles(({ spacing }) => ({
-  // With large letters one goes below the other.
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
-  button: { flexGrow: 1, flexBasis: 110 },
-}));
