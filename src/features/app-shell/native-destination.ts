@@ -3,7 +3,7 @@ import { createListeners } from '../../../lib/listeners';
 import type { AppViews } from './app-view-pool';
 
 const appScheme = 'zezovur:';
-const longestDestination = 4096;
+export const longestDestination = 4096;
 // oxlint-disable-next-line no-control-regex
 const unsafe = /[\\\u0000-\u001f\u007f]/;
 
