@@ -43,6 +43,15 @@ it('keeps every exchange within its time, and frees the clock', async () => {
   expect(clock.pending()).toBe(0);
 });
 
+it('reads no answer without end', async () => {
+  async function* endless() {
+    for (;;) yield await Promise.resolve(new Uint8Array(1024 * 1024));
+  }
+  const http = createMemoryHttp(() => ({ body: endless() }));
+  const cloud = createCloudTransport({ http, clock: createManualClock(), refresh: createTokenRefresh() });
+  await expect(cloud.boundedFetch('http://home.test/')).rejects.toThrow('network_body_too_long');
+});
+
 it('refreshes a refused token once for all, and remembers what took its place', async () => {
   const { ask, refresh, sent, valid } = start();
   let refreshed = 0;

@@ -51,7 +51,7 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
           ...(body === undefined ? {} : { body }),
         });
         const { status, statusText } = reply;
-        const text = await (options.onArriving === undefined ? reply.text() : readCounted(reply, options.onArriving, options.decode));
+        const text = await readCounted(reply, options.onArriving, options.decode);
         return { status, statusText, headers: reply.headers, text };
       });
     } finally {
@@ -85,12 +85,16 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
 
 const decodeLeniently = (body: Uint8Array) => new TextDecoder().decode(body);
 
-async function readCounted(reply: HttpReply, onArriving: (count: number) => void, decode = decodeLeniently): Promise<string> {
+/** Several times the longest answer. Whoever is met at the computer's address may have no end, and the phone has room for little. */
+const MOST_BYTES = 64 * 1024 * 1024;
+
+async function readCounted(reply: HttpReply, onArriving?: (count: number) => void, decode = decodeLeniently): Promise<string> {
   const received: Uint8Array[] = [];
   let count = 0;
   for await (const piece of reply.pieces()) {
     count += piece.length;
-    onArriving(count);
+    onArriving?.(count);
+    if (count > MOST_BYTES) throw new TypeError('network_body_too_long');
     received.push(piece);
   }
   return decode(joinBytes(received));
