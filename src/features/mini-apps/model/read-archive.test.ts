@@ -85,7 +85,7 @@ it('refuses an archive that hides something, or does not agree with itself, befo
     ['目录类型与路径不一致', changed([[40, 0x4000]])],
     ['目录条目内容非法', archive([{ name: 'on/' }])],
     ['重复或大小写冲突路径', archive([{ name: 'One' }, one])],
-    ['文件与目录路径冲突', archive([{ name: 'a' }, { name: 'a/b' }])],
+    ['文件与目录路径冲突', archive([{ name: 'a' }, { name: 'a-b' }, { name: 'a/b' }])],
     ['不支持加密或该压缩算法', changed([[8, 1]])],
     ['不支持加密或该压缩算法', changed([[10, 12]])],
     ['压缩流为空', archive([{ name: 'on/', text: '', entry: [[10, 8]], local: [[8, 8]] }])],

@@ -133,11 +133,13 @@ function findContents(archive: Archive, listed: ReturnType<typeof readListed>, l
   return start;
 }
 
-/** `taken`: whether each path is a directory. */
+/** `taken`: whether each path is a directory. In order, with a sign for "/" that stands before all others, a path is followed by what lies in it. */
 function checkFolders(taken: ReadonlyMap<string, boolean>): void {
-  for (const key of taken.keys())
-    for (let slash = key.indexOf('/'); slash !== -1; slash = key.indexOf('/', slash + 1))
-      if (taken.get(key.slice(0, slash)) === false) refuse('文件与目录路径冲突');
+  const inOrder = Array.from(taken, ([key, isDirectory]) => ({ path: key.replaceAll('/', '\0'), isDirectory })).sort((one, other) =>
+    one.path < other.path ? -1 : 1,
+  );
+  for (const [place, { path, isDirectory }] of inOrder.entries())
+    if (!isDirectory && inOrder[place + 1]?.path.startsWith(`${path}\0`) === true) refuse('文件与目录路径冲突');
 }
 
 /** The archive's files, in its order; without directories and litter. */
