@@ -14,6 +14,13 @@ export function capText(text: string, length: number): string {
   return text.length > length ? cutText(text, length) : text;
 }
 
+/** Without any of these signs at its end. A pattern would try a long run of them once more from each of its places. */
+export function withoutEnd(text: string, signs: string): string {
+  let { length } = text;
+  while (length > 0 && signs.includes(text.charAt(length - 1))) length--;
+  return text.slice(0, length);
+}
+
 /** The end of a text, with "…" in front when something was cut off. */
 export function capStart(text: string, length: number): string {
   if (text.length <= length) return text;

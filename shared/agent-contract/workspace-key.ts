@@ -1,4 +1,5 @@
 // When two spellings of a path name the same workspace. That depends on the computer, not on the phone.
+import { withoutEnd } from '../../lib/cut-text';
 
 const POSIX = new Set(
   'posix darwin mac macos mac-os osx linux freebsd openbsd netbsd dragonfly sunos solaris illumos aix android ios haiku cygwin'.split(' '),
@@ -14,7 +15,7 @@ export function workspaceHostPlatformOf(platform = ''): 'windows' | 'posix' | 'u
 }
 
 export function workspaceKeyOf(path: string, platform?: string): string {
-  const key = path.replace(/\\/g, '/').replace(/\/+$/, '');
+  const key = withoutEnd(path.replace(/\\/g, '/'), '/');
   const host = workspaceHostPlatformOf(platform);
   return host === 'windows' || (host === 'unknown' && /^[a-z]:\//i.test(key)) ? key.toLowerCase() : key;
 }

@@ -1,6 +1,7 @@
 // How often the phone's connections failed in the last seven days, as the link service has counted them.
 import { HOUR } from '../../../lib/clock';
 import { codedError } from '../../../lib/coded-error';
+import { withoutEnd } from '../../../lib/cut-text';
 import { fieldsOf, isWhole } from '../../../lib/json';
 import type { Http } from '../../platform/http/port';
 
@@ -46,7 +47,7 @@ export async function readOwnFailureSummary(
   signal: AbortSignal,
 ): Promise<FailureSummary> {
   const reply = await http.request({
-    url: `${accountBaseUrl.replace(/\/+$/, '')}/link/v1/me/metrics/failure-summary`,
+    url: `${withoutEnd(accountBaseUrl, '/')}/link/v1/me/metrics/failure-summary`,
     method: 'GET',
     headers: { Accept: 'application/json', Authorization: `Bearer ${token}` },
     // The token is for this service alone.

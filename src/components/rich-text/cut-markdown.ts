@@ -18,7 +18,7 @@ const LEAST_LENGTH = 900;
 
 /** At the start of a line: a fence, a definition, or nothing before a line that begins something new. */
 const LANDMARK =
-  /^(?: {0,3}(?<fence>`{3,}|~{3,})(?<words>.*)|(?:[ >]|[-*+] |\d+[.)] )*(?<definition>\[[^\]\n]+\]:[ \t]*(?:\S.*|\n.*))|[ \t]*\n(?=[^\s\-*+><\d]))/gm;
+  /^(?: {0,3}(?<fence>`{3,}|~{3,})(?<words>.*)|(?:[ >]|[-*+] |\d+[.)] )*(?<definition>\[[^\]\n\r\u2028\u2029]+\]:[ \t]*(?:\S.*|\n.*))|[ \t]*\n(?=[^\s\-*+><\d]))/gm;
 
 export function cutMarkdown(text: string, before?: MarkdownParts): MarkdownParts {
   const parts = before !== undefined && text.startsWith(before.text) ? before.parts.slice(0, -1) : [];

@@ -1,4 +1,5 @@
 // What the shell knows of each page. Every file in screens/ has its row here, and the check of the rooms compares the two.
+import { withoutEnd } from '../../../lib/cut-text';
 
 interface Route {
   /** How the page comes in front of the one before; without a word it simply stands there. */
@@ -43,6 +44,6 @@ export const tabPaths = namesOf(({ swipesBack }) => swipesBack === true)
 const exemptPaths = namesOf(({ managesComputers }) => managesComputers === true).map(pathOf);
 
 export function deviceGateRouteExempt(path: string): boolean {
-  const route = path.length > 1 ? path.replace(/\/+$/, '') : path;
+  const route = path.length > 1 ? withoutEnd(path, '/') : path;
   return exemptPaths.some((exempt) => route === exempt || route.startsWith(`${exempt}/`));
 }

@@ -3,6 +3,7 @@
 //
 // It belongs to one account and one computer; `end` drops what is still on its way.
 import { isAbort } from '../../../lib/coded-error';
+import { withoutEnd } from '../../../lib/cut-text';
 import { createListeners } from '../../../lib/listeners';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { RuntimeState } from '../../features/control-plane/runtime/published-state';
@@ -152,7 +153,7 @@ export function createWorkspaceBrowser(read: () => Workspaces) {
       const [edit, lastRead] = [formRevision, reads];
       set({ creating: true, error: null });
       try {
-        await read().createWorkspaceDirectory(`${listing.path.replace(/[/\\]+$/, '')}/${name}`);
+        await read().createWorkspaceDirectory(`${withoutEnd(listing.path, '/\\')}/${name}`);
         if (formRevision === edit) set({ folderName: null });
         if (reads === lastRead) await loadDirectory(listing.path);
         set({ notice: texts.created(name) });

@@ -3,6 +3,7 @@
 //   pc     ["orvo.mobile.owner.v1","pc",account,environment,account service,server,computer,workspace]
 //   cloud  ["orvo.mobile.owner.v1","cloud",account,environment,account service]
 import { codedError } from '../../../../lib/coded-error';
+import { withoutEnd } from '../../../../lib/cut-text';
 
 /** Who is signed in, and where; see `identityOf`. */
 export interface AccountIdentity {
@@ -24,7 +25,7 @@ export type SnapshotOwnerKind = 'pc' | 'cloud';
 
 export const SNAPSHOT_OWNER_TAG = 'orvo.mobile.owner.v1';
 
-export const trimmedBase = (url: string) => url.trim().replace(/\/+$/, '');
+export const trimmedBase = (url: string) => withoutEnd(url.trim(), '/');
 
 export function buildSnapshotOwner(identity: WorkspaceIdentity, kind: SnapshotOwnerKind = 'pc'): string {
   const { accountId, environment, accountBaseUrl, serverBaseUrl, deviceId, workspacePath } = identity;

@@ -1,5 +1,6 @@
 // Asks the link service for the user who is signed in. Their token goes to this address only: redirects are refused.
 import type { Clock } from '../../../../lib/clock';
+import { withoutEnd } from '../../../../lib/cut-text';
 import { RequestBudget } from '../../../../lib/request-budget';
 import type { Http } from '../../../platform/http/port';
 
@@ -34,7 +35,7 @@ export function createLinkService(http: Http, clock: Clock): AskLinkService {
       const reply = await budget.run(() =>
         http.request({
           ...request,
-          url: baseUrl.replace(/\/+$/, '') + path,
+          url: withoutEnd(baseUrl, '/') + path,
           headers: { Authorization: `Bearer ${token}`, ...headers },
           signal: budget.signal,
           refuseRedirects: true,

@@ -3,7 +3,7 @@ import { fieldsOf, isName, isNumber, isRecord, isText, isWhole, type JsonRecord,
 import { isSha256 } from '../../../../lib/sha256';
 import { parseAppDeepLink } from '../../../../shared/app-links/app-deep-link';
 import { heavyTransferId } from '../../../../shared/heavy-pool/transfer';
-import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
+import { base64Length, decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
 import type { Clipboard } from '../../../platform/clipboard/port';
 import type { Links } from '../../../platform/links/port';
 import type { PickedFile, Pickers } from '../../../platform/pickers/port';
@@ -289,7 +289,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       isForUser: true,
       read({ assetRef, dataBase64, ...asked }) {
         if (isName(assetRef)) return { ...faceOf(asked), content: refOf({ ref: assetRef }) };
-        demand(!isText(dataBase64) || (dataBase64.replace(/=+$/, '').length * 3) / 4 < MAX_SAVE_SHARE_BYTES + 1, 'too_large');
+        demand(!isText(dataBase64) || base64Length(dataBase64) <= MAX_SAVE_SHARE_BYTES, 'too_large');
         return { ...faceOf(asked), content: bytesOf(dataBase64) };
       },
       answer: share,

@@ -1,5 +1,6 @@
 // Whether the user may open an app. The market knows; for an app that everybody may open its silence changes nothing.
 import { isAbort, tellUser } from '../../../../lib/coded-error';
+import { withoutEnd } from '../../../../lib/cut-text';
 import { fieldsOf, isFlag, parseJson } from '../../../../lib/json';
 import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
 import type { Core } from '../../control-plane/runtime/core';
@@ -35,7 +36,7 @@ export async function checkMobileAppAccess(
     return 'public';
   };
 
-  const base = deps.platform.appConfig.marketBaseUrl.replace(/\/+$/, '');
+  const base = withoutEnd(deps.platform.appConfig.marketBaseUrl, '/');
   const unreachable = '无法确认应用权限，请联网后重试';
   if (base === '') return unlessPrivate(unreachable);
   const url = `${base}/api/apps/${encodeURIComponent(id)}/access?stage=${encodeURIComponent(stage)}`;

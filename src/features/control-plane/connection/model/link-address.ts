@@ -1,4 +1,5 @@
 // Where the link service answers, and what opens it.
+import { withoutEnd } from '../../../../../lib/cut-text';
 import { fieldsOf, isText, listOf } from '../../../../../lib/json';
 import { hasNoLogin, readUrl } from '../../../../../lib/read-url';
 import { LINK_CONTROL_PROTOCOL } from '../../../../../shared/link-control/link-control-session';
@@ -26,7 +27,7 @@ export function linkOrigin(address: string): string | null {
 /** For the line itself. */
 export function controlWsUrl(origin: string, path: string, deviceId: string): string {
   const query = new URLSearchParams({ protocol: LINK_CONTROL_PROTOCOL, role: 'phone', device_id: deviceId });
-  return `${origin.replace(/^http/, 'ws')}${path.replace(/\/+$/, '')}?${String(query)}`;
+  return `${origin.replace(/^http/, 'ws')}${withoutEnd(path, '/')}?${String(query)}`;
 }
 
 /** Where the service wants the line to go; undefined for a reply that is none. */

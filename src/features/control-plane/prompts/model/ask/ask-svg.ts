@@ -68,7 +68,8 @@ export function safeAskSvg(markup: unknown): boolean {
 }
 
 const HEAD = /<[?!][^<>]*>/g;
-const ANY_ATTRIBUTE = /([^\s=/"'<>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+/** From where a name begins: a long one would otherwise be tried from each of its letters. */
+const ANY_ATTRIBUTE = /(?<![^\s=/"'<>])([^\s=/"'<>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 
 /** `style` says in one attribute what others say one by one. */
 const single = (name: string, value: string): readonly (readonly [string, string])[] =>
