@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { askSandbox, button, openAtHome } from './app';
+import { askSandbox, button, here, openAtHome } from './app';
 
 it('makes a friend of somebody who asks, under a name of one’s own, and leaves them again', async () => {
   const page = await openAtHome();
@@ -33,17 +33,24 @@ it('makes a friend of somebody who asks, under a name of one’s own, and leaves
   await expect.poll(() => page.getByText('暂无记录').count()).toBe(1);
 });
 
-it('asks before an invitation is claimed that some website has opened', async () => {
+it('asks before an invitation is claimed that some website has opened, and calls nothing failed that may have been done', async () => {
   const page = await openAtHome();
   await page.getByRole('button', { name: /^好友通知/ }).waitFor();
   const claims: string[] = [];
   page.on('request', (request) => {
     if (request.url().includes('invites/claim')) claims.push(request.method());
   });
-  await page.goto(new URL(`/invite/${'aB3-_'.repeat(8)}xyM`, page.url()).href);
+  const link = new URL(`/invite/${'aB3-_'.repeat(8)}xyM`, page.url()).href;
+  await page.goto(link);
   await button(page, '不添加').click();
   await page.getByRole('button', { name: /^好友通知/ }).waitFor();
   expect(claims).toEqual([]);
+
+  here().world.faults.add({ path: 'invites/claim', answer: { status: 503 } });
+  await page.goto(link);
+  await button(page, '提交好友申请').click();
+  await page.getByText(/^可能已经完成/).waitFor();
+  expect(await page.getByText(/失败/).count()).toBe(0);
 });
 
 it('says that somebody is blocked while the page of their conversation goes, and still knows who it was', async () => {

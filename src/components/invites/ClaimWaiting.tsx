@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { isAbort } from '../../../lib/coded-error';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { inviteTexts as texts } from '../friends/texts';
 import { claimText, friendsErrorMessage } from '../friends/words';
@@ -31,8 +32,8 @@ export function ClaimWaiting({ ticket, login }: ClaimWaitingProps) {
     } catch (error) {
       if (isAbort(error)) return;
       const isKept = (await waitingInvite()) !== null;
-      const message = friendsErrorMessage(error) + (isKept ? texts.kept : '');
-      showDialog({ title: texts.notAdded, message, buttons: [{ text: texts.understood }] });
+      const { title, message } = failureDialog(error, texts.notAdded, friendsErrorMessage(error));
+      showDialog({ title, message: message + (isKept ? texts.kept : ''), buttons: [{ text: texts.understood }] });
     }
   });
   useEffect(() => {

@@ -2,6 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { View } from 'react-native';
 import { inviteToken } from '../../../shared/friends/invite-token';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { inviteTexts as texts } from '../friends/texts';
@@ -23,7 +24,7 @@ export function InviteClaimScreen() {
   const { store } = useCore();
   const hydrated = useOrvoStore((state) => state.hydrated);
   const { busy, press } = usePress<'claim'>();
-  const [hasFailed, setFailed] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
 
   const act = useEffectEvent(async () => {
     const token = inviteToken(ticket);
@@ -52,10 +53,9 @@ export function InviteClaimScreen() {
         router.replace('/messages');
       },
       failed(error) {
-        setFailed(true);
+        setFailure(failureDialog(error, texts.failed, '').title);
         showDialog({
-          title: texts.notAdded,
-          message: friendsErrorMessage(error),
+          ...failureDialog(error, texts.notAdded, friendsErrorMessage(error)),
           buttons: [{ text: texts.understood, style: 'cancel', onPress: goHome }],
         });
       },
@@ -68,7 +68,7 @@ export function InviteClaimScreen() {
   return (
     <View style={styles.page}>
       {busy !== null && <Spinner size="large" />}
-      {(busy !== null || hasFailed) && <Text tone="quiet">{hasFailed ? texts.failed : texts.working}</Text>}
+      {(busy !== null || failure !== null) && <Text tone="quiet">{failure ?? texts.working}</Text>}
     </View>
   );
 }

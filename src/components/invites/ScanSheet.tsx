@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isAbort } from '../../../lib/coded-error';
 import { fieldsOf, textOr } from '../../../lib/json';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { parseInviteTarget } from '../../features/friends/model/invite-link';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -78,15 +79,15 @@ function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
   const { busy, press } = usePress<'code'>();
   /** The camera reports a code again and again. One that led nowhere is ignored until the user has read so and had time to turn away. */
   const refused = useRef({ code: '', until: 0 });
-  const tell = (title: string, message: string) => {
+  const tell = (words: { readonly title: string; readonly message: string }) => {
     refused.current.until = Infinity;
     const onPress = () => {
       refused.current.until = clock.monotonic() + TIME_TO_TURN_MS;
     };
-    showDialog({ title, message, buttons: [{ text: inviteTexts.understood, style: 'cancel', onPress }] });
+    showDialog({ ...words, buttons: [{ text: inviteTexts.understood, style: 'cancel', onPress }] });
   };
   const fail = (title: string) => (error: unknown) => {
-    if (!isAbort(error)) tell(title, friendsErrorMessage(error));
+    if (!isAbort(error)) tell(failureDialog(error, title, friendsErrorMessage(error)));
   };
 
   const find = async (orvoId: string) => {
@@ -104,7 +105,7 @@ function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
       void press('code', () => find(target.orvoId), {
         done(userId) {
           if (userId === null) {
-            tell(texts.notFound, texts.notFoundDetails(target.orvoId));
+            tell({ title: texts.notFound, message: texts.notFoundDetails(target.orvoId) });
             return;
           }
           onClose();
