@@ -466,18 +466,19 @@ const losesItsQueue: Story = async (stage) => {
 };
 
 const losesItsQueueUnseen: Story = async (stage) => {
-  const home = await enter(stage, 'A prompt is sent right after a start, and waits; the program starts anew while the app is closed:');
+  const home = await enter(
+    stage,
+    'A prompt is sent right after a start and waits; the app ends within a moment, and the program starts anew:',
+  );
   const { world, state, clock, finish, session, shown, taken, computer } = home;
   world.pace.speed = 0.05;
   await computer.otherDevice.send(session, '一起查一下');
   await clock.advance(1000);
   const heal = world.faults.add({ delayMs: 200 });
-  const started = home.restart();
-  await clock.advance(50);
+  await home.restart(undefined, 50);
   void state().sendPrompt(session, '别忘了写测试');
-  await started;
-  await clock.advance(5000);
-  equal((await home.saved())[0]?.ack?.status, 'queued');
+  while ((await home.saved())[0]?.ack?.status !== 'queued') await clock.advance(50);
+  await clock.advance(200);
   heal();
   home.phone().host.dispose();
   computer.engine.restart({ forgets: true });

@@ -81,11 +81,11 @@ export async function moveIn(generation: Generation = 'modern', ahead = 0) {
       world.log.clear();
     },
     /** The app ends in the middle of everything and is started again. */
-    async restart(process?: StorageProcess) {
+    async restart(process?: StorageProcess, waitMs = 3000) {
       phone.host.dispose();
       phone = startPhone(world, clock, kept, process);
       watchFirst();
-      await clock.advance(3000);
+      await clock.advance(waitMs);
     },
   };
 }

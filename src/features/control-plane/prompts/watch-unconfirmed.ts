@@ -27,7 +27,7 @@ const BUBBLE = /^opt_/;
 export function watchUnconfirmed(
   { onStart, read, subscribe }: Core,
   { ownerFor, currentScope }: Intents,
-  { requestKey, queryUnknownPrompt, followWaiting }: QueryDelivery,
+  { requestKey, queryUnknownPrompt, noteRun, followWaiting }: QueryDelivery,
 ): void {
   const asked = new Set<string>();
   let stretch: string | null = null;
@@ -46,6 +46,7 @@ export function watchUnconfirmed(
   const workspaceOf = ({ currentWorkspacePath, runtimeConfig }: RuntimeData) => currentWorkspacePath || runtimeConfig.workspacePath;
 
   const lookAtConnection = () => {
+    void noteRun();
     const state = read();
     const now = isHealthy(state) && state.networkType !== 'none' ? ownerFor(workspaceOf(state)) : null;
     if (now !== stretch) asked.clear();
