@@ -5,7 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useGrowing } from '../page-work/use-growing';
 import { CodeText } from '../ui/CodeText';
 import { Text } from '../ui/Text';
-import { AnswerInput } from './AnswerInput';
+import { TextField } from '../ui/TextField';
 import { type AskEntry, isComplete, isSelection, isSeveral, QUESTIONS_AT_ONCE, rowWithText, toggled } from './ask-entries';
 import { OptionRow } from './OptionRow';
 import { QuestionDialog, type QuestionModalProps } from './QuestionDialog';
@@ -106,7 +106,7 @@ function PlainQuestion({ request, question, entry, onChange }: PlainQuestionProp
           />
         ))}
       {custom && (
-        <AnswerInput aria-label={texts.otherTo(header)} placeholder={texts.other} value={entry?.text ?? ''} onChangeText={write} />
+        <TextField compact aria-label={texts.otherTo(header)} placeholder={texts.other} value={entry?.text ?? ''} onChangeText={write} />
       )}
     </View>
   );

@@ -45,7 +45,7 @@ export function TextField({ label, icon, compact = false, words = false, trailin
             selectionColor={colors.accent}
             {...input}
             ref={inputRef}
-            style={styles.input}
+            style={[styles.input, (input.numberOfLines ?? 1) > 1 && styles.tall]}
             onFocus={(event) => {
               setFocused(true);
               onFocus?.(event);
@@ -91,4 +91,5 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
     fontSize: fontSize.input,
     color: colors.text1,
   },
+  tall: { minHeight: 88, textAlignVertical: 'top' },
 }));

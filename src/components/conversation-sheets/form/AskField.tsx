@@ -6,7 +6,7 @@ import { makeStyles } from '../../../theme/make-styles';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
-import { AnswerInput } from '../AnswerInput';
+import { TextField } from '../../ui/TextField';
 import { type AskEntry, entryError, entryWithOption, entryWithText, hasOptions, hasOther } from '../ask-entries';
 import { OptionRow } from '../OptionRow';
 import { dialogTexts as texts } from '../texts';
@@ -103,16 +103,18 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
           );
         })}
       {choices && hasOther(question) && (
-        <AnswerInput aria-label={texts.otherTo(prompt)} placeholder={texts.other} value={entry.text} onChangeText={write} />
+        <TextField compact aria-label={texts.otherTo(prompt)} placeholder={texts.other} value={entry.text} onChangeText={write} />
       )}
       {!choices && (
-        <AnswerInput
-          ref={ref}
+        <TextField
+          compact
+          inputRef={ref}
           {...described}
           aria-label={prompt}
           placeholder={placeholder ?? (control === 'date' ? texts.datePattern : '')}
           inputMode={(control && inputModes[control]) ?? 'text'}
           multiline={control === 'textarea'}
+          numberOfLines={control === 'textarea' ? 4 : 1}
           maxLength={maxLength}
           value={entry.text}
           onChangeText={write}
@@ -153,15 +155,15 @@ function SelectBox({ question, chosen, open, onPress }: SelectBoxProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, fontSize, spacing, radius }) => ({
+const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
   field: { gap: spacing.sm },
   group: { fontWeight: '700', paddingTop: spacing.xs },
   select: {
-    minHeight: 48,
+    minHeight: size.touchMin,
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.sm,
-    paddingHorizontal: 14,
+    paddingHorizontal: spacing.md,
     paddingVertical: 10,
     borderRadius: radius.lg,
     borderWidth: 1,
