@@ -210,8 +210,8 @@ it('says so when the phone is full, whichever way a file comes or goes, and leav
   const { surroundings } = start();
   await phone.see('tidewater-3');
   const film = { name: '店铺.mp4', mimeType: 'video/mp4', bytes: new Uint8Array(40_000_000) };
-  const pick = async (place: string) => {
-    surroundings.picks.push([film]);
+  const pick = async (place: string, file = film) => {
+    surroundings.picks.push([file]);
     await phone.press('添加附件');
     await phone.press(place);
   };
@@ -224,7 +224,7 @@ it('says so when the phone is full, whichever way a file comes or goes, and leav
   await phone.see('店铺.mp4');
   await expect.poll(() => phone.texts()).not.toContain(reason);
   surroundings.isFull = true;
-  await pick('文件');
+  await pick('文件', { ...film, mimeType: '' });
   await phone.see(reason);
   await phone.type('消息输入框', '看看');
   await phone.press('发送');

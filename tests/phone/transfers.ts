@@ -92,7 +92,13 @@ export const createFileTools = (surroundings: Pick<Surroundings, 'isFull' | 'off
   },
   hash: (path: string, algorithm: string) => Promise.resolve(createHash(algorithm).update(readFileSync(path)).digest('hex')),
   cp(source: string, target: string, answer: (error?: string) => void) {
-    copyFileSync(surroundings.offered.get(source) ?? source, target);
+    const path = surroundings.offered.get(source) ?? source;
+    if (surroundings.isFull === true) {
+      writeFileSync(target, readFileSync(path).subarray(0, 1000));
+      answer('write failed: ENOSPC (No space left on device)');
+      return;
+    }
+    copyFileSync(path, target);
     answer();
   },
   slice(source: string, target: string, start: number, end: number) {

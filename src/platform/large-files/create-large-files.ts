@@ -37,9 +37,10 @@ export function createLargeFiles(files: Files, { copy, hashFile }: FileWork): La
       try {
         await copy(source, uri);
       } catch (error) {
+        const isFull = files.freeBytes() === 0;
         // What a full phone has of it takes room, too.
         if (files.info(uri) !== null) files.delete(uri);
-        throw error;
+        throw isFull ? codedError('storage_quota', { cause: error }) : error;
       }
       await files.flushed();
       const size = sizeOf(uri);
