@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { codedError } from '../../lib/coded-error';
 import { SharedObject, SharedRef } from './shared-object';
@@ -243,10 +244,13 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     uri = '';
     private since: number | undefined;
 
-    prepareToRecordAsync() {
-      if (!allowed.has('microphone')) return Promise.reject(codedError('ERR_AUDIO_PERMISSIONS'));
-      this.uri = pathToFileURL(place('Audio', '.m4a')).href;
-      return Promise.resolve();
+    async prepareToRecordAsync() {
+      if (!allowed.has('microphone')) throw codedError('ERR_AUDIO_PERMISSIONS');
+      const path = place('Audio', '.m4a');
+      writeFileSync(path, '');
+      this.uri = pathToFileURL(path).href;
+      // The microphone takes its time.
+      await pause(200);
     }
     get isRecording() {
       return this.since !== undefined;

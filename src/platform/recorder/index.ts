@@ -77,7 +77,10 @@ export const recorder: Recorder = {
       signal.throwIfAborted();
       native.record();
     } catch (error) {
+      const { uri } = native;
       await release(native);
+      // Once it is ready there is an empty file.
+      if (uri !== null && uri !== '' && files.info(uri) !== null) files.delete(uri);
       throw error;
     }
     return {
