@@ -9,11 +9,15 @@ import { createIntake, PAGE_FLOOD } from './intake';
 import { isOwnAddress } from './own-address';
 import type { WebPage as Page } from './port';
 
+/** A page that is gone again so soon after the last time would go each time, and take all others along. */
+const SOON_MS = 10_000;
+
 export const WebPage: Page = ({ origin, path, plays = false, selectionMenu, onPage, onMessage, onSelectionEntry, onFailure }) => {
   /** A view is never used again once its process has ended or a stranger was in it. */
   const [mounting, setMounting] = useState(0);
   const view = useRef<WebView>(null);
   const tellPage = useEffectEvent(onPage);
+  const goneAt = useRef(-Infinity);
   const [mayGoOn] = useState(() => createIntake(clock));
   const isOwn = (url: string) => isOwnAddress(origin, url);
   const mountAnew = () => {
@@ -42,7 +46,12 @@ export const WebPage: Page = ({ origin, path, plays = false, selectionMenu, onPa
         // The system does not wait long for our word on an address.
         if (!isOwn(url)) mountAnew();
       }}
-      onRenderProcessGone={mountAnew}
+      onRenderProcessGone={() => {
+        const before = goneAt.current;
+        goneAt.current = clock.monotonic();
+        if (goneAt.current - before < SOON_MS) onFailure(undefined, 'page_crashed');
+        else mountAnew();
+      }}
       onMessage={({ nativeEvent: { url, data } }) => {
         // Timers rest while the app is away, and so does whoever might want to leave the page.
         if (appState.current() === 'active' && !mayGoOn(data.length)) onFailure(undefined, PAGE_FLOOD);

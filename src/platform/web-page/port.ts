@@ -31,7 +31,7 @@ interface WebPageProps {
   readonly onMessage: (text: string) => void;
   /** The key of an entry, and the plain text that was selected. The selection itself is gone by now. */
   readonly onSelectionEntry: (key: string, text: string) => void;
-  /** It could not be loaded; or it has posted so much that nothing else had its turn, and has gone ("page_flood"). */
+  /** It could not be loaded; or it has gone, since it posted so much that nothing else had its turn ("page_flood") or kept crashing. */
   readonly onFailure: (code: number | undefined, description: string) => void;
 }
 
