@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { TickBox } from '../ui/TickBox';
 import { signInTexts } from './texts';
 
 const { agree, and, agreements } = signInTexts;
@@ -32,9 +32,7 @@ export function AgreementRow({ agreed, missing, onChange }: AgreementRowProps) {
         onPress={toggle}
         style={styles.checkbox}
       >
-        <View style={[styles.box, missing && styles.missing, agreed && styles.ticked]}>
-          {agreed && <Icon name="check" size={13} color="#FFFFFF" />}
-        </View>
+        <TickBox ticked={agreed} missing={missing} />
         <Text variant="caption" tone="quiet">
           {agree}
         </Text>
@@ -65,20 +63,9 @@ function AgreementLink({ link, title, message }: (typeof agreements)[number]) {
   );
 }
 
-const useStyles = makeStyles(({ colors, ink, spacing, size }) => ({
+const useStyles = makeStyles(({ spacing, size }) => ({
   row: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
   checkbox: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  box: {
-    width: 18,
-    height: 18,
-    borderRadius: 5,
-    borderWidth: 1.5,
-    borderColor: ink.faint,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  missing: { borderColor: ink.danger },
-  ticked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
   link: { minHeight: size.touchMin, justifyContent: 'center' },
   through: { pointerEvents: 'none' },
 }));
