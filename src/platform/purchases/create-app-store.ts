@@ -1,5 +1,6 @@
 import type * as ExpoIap from 'expo-iap';
 import type { ErrorCode, Purchase } from 'expo-iap';
+import { createListeners } from '../../../lib/listeners';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import type { IapPurchase, IapPurchaseError, PurchaseStore } from './port';
 
@@ -22,8 +23,8 @@ export function createAppStore(iap: typeof ExpoIap): () => PurchaseStore {
   });
 
   return () => {
-    const onUpdate = new Set<(purchase: IapPurchase) => void>();
-    const onFailure = new Set<(error: IapPurchaseError) => void>();
+    const updated = createListeners<IapPurchase>();
+    const failed = createListeners<IapPurchaseError>();
     const store: PurchaseStore = {
       async connect() {
         await turns.run(async () => {
@@ -33,8 +34,7 @@ export function createAppStore(iap: typeof ExpoIap): () => PurchaseStore {
         // The phone itself repeats them only when the app starts.
         iap.getPendingTransactionsIOS().then(
           (unfinished) => {
-            for (const purchase of unfinished.map(toIapPurchase))
-              if (purchase.jws !== '') for (const listener of onUpdate) listener(purchase);
+            for (const purchase of unfinished.map(toIapPurchase)) if (purchase.jws !== '') updated.tell(purchase);
           },
           () => undefined,
         );
@@ -54,14 +54,14 @@ export function createAppStore(iap: typeof ExpoIap): () => PurchaseStore {
           // What the user or a parent decides is an outcome, not a request that failed.
           const outcome = toIapPurchaseError(error as Error);
           if (!outcome.cancelled && !outcome.deferred) throw error;
-          for (const listener of onFailure) listener(outcome);
+          failed.tell(outcome);
         }
       },
       async finishPurchase({ raw }) {
         await iap.finishTransaction({ purchase: raw as Purchase, isConsumable: true });
       },
       onPurchaseUpdated(listener) {
-        onUpdate.add(listener);
+        const stop = updated.add(listener);
         const subscription = iap.purchaseUpdatedListener(
           (purchase) => {
             listener(toIapPurchase(purchase));
@@ -70,17 +70,17 @@ export function createAppStore(iap: typeof ExpoIap): () => PurchaseStore {
           { dedupeTransactionIOS: false },
         );
         return () => {
-          onUpdate.delete(listener);
+          stop();
           subscription.remove();
         };
       },
       onPurchaseError(listener) {
-        onFailure.add(listener);
+        const stop = failed.add(listener);
         const subscription = iap.purchaseErrorListener((error) => {
           listener(toIapPurchaseError(error));
         });
         return () => {
-          onFailure.delete(listener);
+          stop();
           subscription.remove();
         };
       },
