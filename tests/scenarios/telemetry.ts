@@ -1,7 +1,6 @@
 import { deepEqual, equal } from 'node:assert/strict';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
-import { utf8ByteLength } from '../../lib/utf8';
 import { createWorld } from '../../sandbox/world';
 import { parseLinkBatch } from '../../shared/link-telemetry/link-batch';
 import { buildActions } from '../../src/features/control-plane/runtime/actions';
@@ -25,12 +24,13 @@ async function moveIn() {
     async request(request) {
       const reply = await world.http.request(request);
       if (!request.url.includes(COMPUTER)) return reply;
-      const text = async () => {
-        const read = await reply.text();
-        received += utf8ByteLength(read);
-        return read;
-      };
-      return { ...reply, text };
+      async function* pieces() {
+        for await (const piece of reply.pieces()) {
+          received += piece.length;
+          yield piece;
+        }
+      }
+      return { ...reply, pieces };
     },
   };
   const { deps } = createMemoryRuntime(undefined, {}, { clock, http, settings: world.settings, appState });
