@@ -10,9 +10,8 @@ import { connectedPhone, startPhone } from '../whole-phone';
 
 const wordsIn = (value: unknown) => JSON.stringify(value).match(/word\d+/g) ?? [];
 
-/** Answers the words that are nowhere or twice. */
-async function play(seed: number): Promise<readonly string[]> {
-  const { upTo, pick } = createDice(seed);
+/** Each `load` opens the session in one more page. */
+async function openBrowser() {
   const { clock, world, kept, phone: first, computer, resting } = await connectedPhone();
   const [session = ''] = resting;
   first.host.dispose();
@@ -26,6 +25,13 @@ async function play(seed: number): Promise<readonly string[]> {
     await phone.finish(phone.state().refreshConversation(session));
     return { phone, ...openComposer(phone, session) };
   };
+  return { clock, world, computer, session, load };
+}
+
+/** Answers the words that are nowhere or twice. */
+async function play(seed: number): Promise<readonly string[]> {
+  const { upTo, pick } = createDice(seed);
+  const { clock, world, computer, session, load } = await openBrowser();
   let [page, other] = [await load(), await load()];
   const written: string[] = [];
   const text = () => page.editor.store.getState().text;
@@ -90,4 +96,18 @@ async function play(seed: number): Promise<readonly string[]> {
 it('keeps the promise in two pages', async () => {
   for (let seed = 1; seed <= Number(process.env['SEEDS'] ?? 30); seed++)
     expect({ seed, broken: await play(seed) }).toEqual({ seed, broken: [] });
+});
+
+it('says that a prompt has not gone out, because another page has changed it', async () => {
+  const { clock, world, load } = await openBrowser();
+  const [page, other] = [await load(), await load()];
+  page.editor.write('word', 4);
+  await clock.advance(1000);
+  world.faults.add({ path: 'mobile-work-batch', delayMs: 3000, times: 1 });
+  void page.send();
+  await clock.advance(500);
+  other.editor.write('words', 5);
+  await clock.advance(5000);
+  expect([page.editor.store.getState().text, page.phone.state().notice?.text]).toEqual(['words', '这条消息已在另一个页面发出或修改']);
+  for (const { phone } of [page, other]) phone.host.dispose();
 });

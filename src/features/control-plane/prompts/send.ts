@@ -110,6 +110,7 @@ export function createSend(
       options?.onDurable?.();
       if (!isNew) {
         await bubbles.giveUp(sessionId, (session) => dropOptimisticUser(session, id), isCurrent);
+        await report(promptTexts.sentElsewhere, isCurrent);
         return;
       }
       progress.isInComposer = false;
