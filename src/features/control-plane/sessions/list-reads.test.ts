@@ -3,6 +3,7 @@ import { createManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { createWorld } from '../../../../sandbox/world';
 import { startPhone } from '../../../../tests/whole-phone';
+import { createMemoryHttp } from '../../../platform/http/memory';
 import type { Http } from '../../../platform/http/port';
 
 /** Somebody on the way who gives every session another name. */
@@ -10,8 +11,8 @@ const renaming = ({ request }: Http, isHonest: () => boolean): Http => ({
   async request(asked) {
     const reply = await request(asked);
     if (isHonest() || !/\/agent\/sessions\?/.test(asked.url)) return reply;
-    const text = (await reply.text()).replaceAll(/"title":"[^"]*"/g, '"title":"假名"');
-    return { ...reply, text: () => Promise.resolve(text) };
+    const body = (await reply.text()).replaceAll(/"title":"[^"]*"/g, '"title":"假名"');
+    return createMemoryHttp(() => ({ ...reply, body })).request(asked);
   },
 });
 
