@@ -49,8 +49,8 @@ export function createMemoryPeers({ clock, random }: { readonly clock: Clock; re
     let line: Line | undefined;
     let gathering: PeerConnection['gathering'] = 'new';
     let ice: PeerConnection['ice'] = 'new';
-    const connectIce = (next: PeerConnection['ice']) => {
-      ice = next;
+    const connectIce = () => {
+      ice = 'connected';
       events.tell('ice');
     };
     const open = ({ label, ends }: (typeof channels)[number]) => {
@@ -89,7 +89,7 @@ export function createMemoryPeers({ clock, random }: { readonly clock: Clock; re
         const { terrain } = line;
         clock.schedule(() => {
           if (ice === 'closed' || terrain.route === 'none') return;
-          connectIce('connected');
+          connectIce();
           for (const channel of channels) open(channel);
         }, 3 * terrain.delayMs[0]);
         return Promise.resolve();

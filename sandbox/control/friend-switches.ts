@@ -60,7 +60,7 @@ export function friendSwitches({ account, society }: World, { lasting, once, nex
     once('friends-lose', GROUP, 'Lose the reply to the next letter or answer', next({ method: 'POST', path: 'friends/', lose: 'reply' })),
     ...[
       once('friends-lose-letter', GROUP, "Lose the computer's next reply about friends", next({ path: '/agent/frends/', lose: 'reply' })),
-      once('friends-large', GROUP, 'The next answer has 300 kB', next(troubles.largeAnswer('/api/v1/user/friends'))),
+      once('friends-large', GROUP, 'The next answer has 300 kB', next(troubles.largeAnswer())),
       lasting('friends-enterprise', GROUP, 'The account may not open computers', troubles.restrictedAccount()),
       once(
         'friend-repeats',

@@ -15,7 +15,7 @@ export const troubles = {
   cutEvents: (after: number): FaultRule => ({ ...events, cutAfter: after, times: 1 }),
   /** It stays open and says nothing more. */
   muteEvents: (after: number): FaultRule => ({ ...events, muteAfter: after, times: 1 }),
-  refuseEvents: (times = 1): FaultRule => ({ ...events, times, answer: answer(401, { error: 'token_expired' }) }),
+  refuseEvents: (): FaultRule => ({ ...events, times: 1, answer: answer(401, { error: 'token_expired' }) }),
   slowEvents: (firstPieceMs: number): FaultRule => ({ ...events, firstPieceMs }),
   /** Answers overtake what the line tells. */
   lateEvents: (pieceMs: number): FaultRule => ({ ...events, pieceMs }),
@@ -39,14 +39,14 @@ export const troubles = {
   }),
 
   /** A photo takes seconds. */
-  slowFiles: (bytesPerSecond = 400_000): readonly FaultRule[] =>
-    ['/agent/asset/', '/staging', '/history-attachment'].map((path) => ({ path, bytesPerSecond })),
+  slowFiles: (): readonly FaultRule[] =>
+    ['/agent/asset/', '/staging', '/history-attachment'].map((path) => ({ path, bytesPerSecond: 400_000 })),
   /** An address of a file that is not good any more, or answers with something else than it should. */
-  refuseFile: (times = 1): FaultRule => ({ ...file, times, answer: answer(403, { error: 'address_expired' }) }),
-  wholeFile: (times = 1): FaultRule => ({ ...file, times, ignoresRange: true }),
+  refuseFile: (): FaultRule => ({ ...file, times: 1, answer: answer(403, { error: 'address_expired' }) }),
+  wholeFile: (): FaultRule => ({ ...file, times: 1, ignoresRange: true }),
   damageFile: (times = 1): FaultRule => ({ ...file, times, damaged: true }),
   /** Older messages are asked for by a cursor that the computer has forgotten. */
-  staleCursor: (times = 1): FaultRule => ({ path: 'cursor=before-', times, answer: engineError(409, 'history.stale_cursor') }),
+  staleCursor: (): FaultRule => ({ path: 'cursor=before-', times: 1, answer: engineError(409, 'history.stale_cursor') }),
 
   /** A mini app's package whose digest is another one's. */
   damagedPackage: (): FaultRule => ({
@@ -61,14 +61,14 @@ export const troubles = {
     }),
   }),
   /** What an app asked for may have begun: nobody knows. */
-  unsureJob: (status: 503 | 409 = 409, clientRequestId = 'cr_unsure'): FaultRule => ({
+  unsureJob: (): FaultRule => ({
     path: '/agent/sysapp/',
     method: 'POST',
     times: 1,
-    answer: answer(status, {
+    answer: answer(409, {
       status: 'acceptance_unknown',
       recoverable: true,
-      clientRequestId,
+      clientRequestId: 'cr_unsure',
       error: { code: 'acceptance_unknown', message: '电脑还不能确认是否已经收到' },
     }),
   }),
@@ -92,10 +92,10 @@ export const troubles = {
       path,
       answer: answer(503, { error: 'unavailable' }),
     })),
-  largeAnswer: (path: string, bytes = 300_000): FaultRule => ({
-    path,
+  largeAnswer: (): FaultRule => ({
+    path: '/api/v1/user/friends',
     times: 1,
-    answer: answer(200, { items: [], more: 'x'.repeat(bytes) }),
+    answer: answer(200, { items: [], more: 'x'.repeat(300_000) }),
   }),
   /** The password of a company's account proves nothing to its computers. */
   restrictedAccount: (): FaultRule => ({
@@ -104,7 +104,7 @@ export const troubles = {
   }),
 
   refuseSpeech: (): FaultRule => ({ path: '/agent/asr', times: 1, answer: answer(400, { error: 'speech_unclear' }) }),
-  slowSpeech: (times = Infinity): FaultRule => ({ path: '/agent/asr', delayMs: 7000, times }),
+  slowSpeech: (): FaultRule => ({ path: '/agent/asr', delayMs: 7000 }),
 
   /** The computer does what it is asked, and the phone never hears of it. */
   loseReply: (path: string, times = 1): FaultRule => ({ door: 'tunnel', path, times, lose: 'reply' }),
@@ -117,8 +117,8 @@ export const troubles = {
     instead: engineError(500, 'configuration.partial_success'),
   }),
 
-  /** "invalid_grant", "device_session_invalid" or "cloud_jwt_expired": each signs the phone out. */
-  refuseRefresh: (error: string): FaultRule => ({ path: '/oauth/token', answer: answer(400, { error }) }),
+  /** Signs the phone out. */
+  refuseRefresh: (): FaultRule => ({ path: '/oauth/token', answer: answer(400, { error: 'invalid_grant' }) }),
   /** A computer that is reached in the home network says that it is another one. */
   foreignAddress: (computer: string): FaultRule => ({
     door: 'lan',

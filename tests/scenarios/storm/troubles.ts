@@ -80,7 +80,7 @@ export const onTheWay = ({ world, clock, phone, pick, upTo }: Day) => ({
   'a hotel answers': () => world.faults.add({ ...troubles.portal(), times: 5, chance: 0.5 }),
   'the token expires': world.account.tokens.expireAccess,
   'the login is over': () => {
-    world.faults.add({ ...troubles.refuseRefresh('invalid_grant'), times: 1 });
+    world.faults.add({ ...troubles.refuseRefresh(), times: 1 });
     world.account.tokens.expireAccess();
   },
   'the computer restarts': () => {
