@@ -8,7 +8,7 @@ interface SendCodeButtonProps {
   readonly label: string;
   /** In place of the label, which is still read aloud. */
   readonly shown?: string;
-  readonly sending?: boolean;
+  readonly sending: boolean;
   /** Seconds until another code can be asked for. */
   readonly countdown?: number;
   readonly disabled?: boolean;
@@ -16,7 +16,7 @@ interface SendCodeButtonProps {
 }
 
 /** At the end of a field: has a text message with a code sent. */
-export function SendCodeButton({ label, shown = label, sending = false, countdown = 0, disabled = false, onPress }: SendCodeButtonProps) {
+export function SendCodeButton({ label, shown = label, sending, countdown = 0, disabled = false, onPress }: SendCodeButtonProps) {
   const styles = useStyles();
   const idle = sending || disabled || countdown > 0;
   return (

@@ -10,7 +10,7 @@ import { rowTexts as texts } from './texts';
 
 interface OwnBubbleProps {
   /** "pale": on its way; "grey": it waits at the computer. */
-  readonly ground?: 'full' | 'pale' | 'grey';
+  readonly ground: 'full' | 'pale' | 'grey';
   readonly children: ReactNode;
   /** Below the bubble, with its distance. */
   readonly caption: ReactNode;
@@ -25,7 +25,7 @@ const start = { x: 0, y: 0 };
 const end = { x: 1, y: 1 };
 
 /** The user's own words, at the right. */
-export function OwnBubble({ ground = 'full', children, caption }: OwnBubbleProps) {
+export function OwnBubble({ ground, children, caption }: OwnBubbleProps) {
   const styles = useStyles();
   const { bubbleGradient } = useTheme();
   const wasPale = useContext(SeenOnItsWay);

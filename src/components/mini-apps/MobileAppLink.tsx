@@ -6,7 +6,7 @@ import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { useAppLink } from './use-app-link';
 import { useTextHold } from './use-text-hold';
 
-interface MobileAppLinkProps extends Pick<TextProps, 'style' | 'children'> {
+interface MobileAppLinkProps extends Pick<TextProps, 'children'> {
   readonly id: string;
   readonly href: string;
   /** In the user's own bubble a name keeps the colour of the words around it. */
@@ -14,7 +14,7 @@ interface MobileAppLinkProps extends Pick<TextProps, 'style' | 'children'> {
 }
 
 /** The name of a mini app within running text: a tap opens it, and its menu is there for whoever holds it. */
-export function MobileAppLink({ id, href, isOwn = false, style, ...text }: MobileAppLinkProps) {
+export function MobileAppLink({ id, href, isOwn = false, ...text }: MobileAppLinkProps) {
   const styles = useStyles();
   const isInstalled = useOrvoStore((state) => state.apps.some((app) => app.id === id && app.installed));
   const { open, showMenu, isOpening } = useAppLink(id, href);
@@ -23,7 +23,7 @@ export function MobileAppLink({ id, href, isOwn = false, style, ...text }: Mobil
   useAppsInStep();
   const color = isOwn ? undefined : isInstalled ? styles.installed : styles.missing;
   const touched = isOpening && (isOwn ? styles.touchedOwn : styles.touched);
-  return <FeedbackText {...text} {...touches} role="link" aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
+  return <FeedbackText {...text} {...touches} role="link" aria-busy={isOpening} style={[styles.name, color, touched]} />;
 }
 
 const useStyles = makeStyles(({ colors, ink }) => ({
