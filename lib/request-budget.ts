@@ -8,12 +8,6 @@ import { abortError, codedError } from './coded-error';
 /** The limit of a request or wait for which the caller names none. */
 export const DEFAULT_REQUEST_TIMEOUT_MS = 5000;
 
-interface BudgetOptions {
-  readonly wallDeadline?: number;
-  /** A parent's deadline on both clocks; it wins over `wallDeadline`. */
-  readonly inherited?: Moment;
-}
-
 const isBudgetError = (reason: unknown): reason is Error =>
   reason instanceof Error && (reason.message === 'request_timeout' || reason.message === 'request_aborted');
 
@@ -27,16 +21,13 @@ export class RequestBudget {
   #cancelTimer = () => undefined as void;
   #releases: (() => void)[] = [];
 
-  constructor(clock: Clock, limitMs: number, owners: readonly (AbortSignal | null | undefined)[] = [], options: BudgetOptions = {}) {
-    const wall = clock.wall();
-    const monotonic = clock.monotonic();
+  /** `latest`: when it ends even if the limit would last longer. */
+  constructor(clock: Clock, limitMs: number, owners: readonly (AbortSignal | null | undefined)[] = [], latest?: Moment) {
+    const { wall, monotonic } = momentOf(clock);
     const limit = Math.max(1, limitMs);
-    const { inherited, wallDeadline = Infinity } = options;
     this.#clock = clock;
-    this.#end = {
-      monotonic: Math.min(monotonic + limit, inherited?.monotonic ?? monotonic + (wallDeadline - wall)),
-      wall: inherited !== undefined && inherited.monotonic <= monotonic + limit ? inherited.wall : Math.min(wall + limit, wallDeadline),
-    };
+    this.#end =
+      latest !== undefined && latest.monotonic <= monotonic + limit ? latest : { wall: wall + limit, monotonic: monotonic + limit };
     this.#stopped = new Promise((_, reject) => {
       this.#fail = reject;
     });
@@ -95,9 +86,7 @@ export class RequestBudget {
   /** A narrower budget for one step: it ends with this one at the latest, and with the same error. */
   child(owners: readonly (AbortSignal | null | undefined)[] = [], limitMs = Infinity): RequestBudget {
     this.remaining();
-    return new RequestBudget(this.#clock, limitMs, [this.signal, ...owners], {
-      inherited: { wall: this.deadline, monotonic: this.monotonicDeadline },
-    });
+    return new RequestBudget(this.#clock, limitMs, [this.signal, ...owners], this.#end);
   }
 
   /** The budget of one call within this work: the call's own limit, else the usual one. */

@@ -22,7 +22,7 @@ export class OwnedRequestBudget extends RequestBudget {
     deadline?: Moment,
   ) {
     const link = new AbortController();
-    super(clock, limitMs, [...owners, signal, link.signal], deadline === undefined ? {} : { inherited: deadline });
+    super(clock, limitMs, [...owners, signal, link.signal], deadline);
     this.#release = trackLease(() => {
       if (!this.#isComplete) link.abort(abortError('request_aborted'));
       super.dispose();

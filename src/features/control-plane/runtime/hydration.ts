@@ -80,7 +80,7 @@ export function createHydration(deps: HydrationDeps): Hydration {
     const isCurrent = () => isLive(own) && own.attempts === number;
     const superseded = new AbortController();
     const deadline = { wall: start.wall + DEFAULT_REQUEST_TIMEOUT_MS, monotonic: start.monotonic + DEFAULT_REQUEST_TIMEOUT_MS };
-    const budget = new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [superseded.signal, signal], { inherited: deadline });
+    const budget = new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [superseded.signal, signal], deadline);
     const endWatch = deps.subscribe(() => {
       if (!isCurrent()) superseded.abort(abortError('request_aborted'));
     });
