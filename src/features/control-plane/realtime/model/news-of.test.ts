@@ -72,6 +72,11 @@ it.each<[string, object, Partial<Conversation>]>([
   expect((await hear(type, data)).rows).toEqual([{ ...row, ...patch }]);
 });
 
+it('leaves it to the view of a session to say whether it works', async () => {
+  const { hear } = await start(applyHistoryPage(createLiveProjection(), { messages: [], view: { ...view, busy: false } }, NOW));
+  expect((await hear('session.updated', { title: '新', status: 'busy' })).rows).toEqual([{ ...row, title: '新' }]);
+});
+
 it('adds a session that is new, and takes one out that is gone', async () => {
   const { hear } = await start();
   const { rows } = await hear('session.created', { id: 's2' });

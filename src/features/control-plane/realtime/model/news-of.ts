@@ -121,15 +121,18 @@ const patchConversation =
   };
 
 /** The session is new, or some facts of it are. */
-const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now }) => {
+const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now, readProjection }) => {
   const id = textOr(data['id'], sessionId);
   if (id === '') return {};
   const { title, workspace, updatedAt, status, thinkingLevel } = data;
+  const { canonicalView: view } = readProjection(id) ?? {};
+  // The event may have been missed, and come long after: what the session's own view says is numbered.
+  const isKnownByView = view?.ready === true && !view.needsSync;
   const patch: Partial<Conversation> = {
     ...(isName(title) ? { title } : {}),
     ...(isName(workspace) ? { directory: workspace, workspaceName: getWorkspaceLabel(workspace) } : {}),
     ...(isTime(updatedAt) ? { updatedAt: new Date(updatedAt).toISOString() } : {}),
-    ...(status === 'busy' ? { status: 'running' } : status === 'idle' ? { status } : {}),
+    ...(isKnownByView ? {} : status === 'busy' ? { status: 'running' } : status === 'idle' ? { status } : {}),
   };
   const known = floor(id);
   // What a list says that was read after the event counts more.
