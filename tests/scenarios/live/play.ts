@@ -3,7 +3,7 @@ import { generations } from '../../../sandbox/cloud/computers';
 import { troubles } from '../../../sandbox/wire/troubles';
 import { createDice } from '../../dice';
 import { moveIn, type Home, type LivePhone } from './home';
-import { differences } from './picture';
+import { apart, differences } from './picture';
 
 interface Day extends Home {
   phone: LivePhone;
@@ -46,6 +46,13 @@ const onComputer: Readonly<Record<string, Act>> = {
       pen.addMessage({ id, sessionId, role: 'user', createdAt: pen.now(), parts: [{ id: 'p', kind: 'text', text: id }] });
       await day.clock.advance(1);
     }
+  },
+  'prompts that wait at the computer change places': async (day) => {
+    const { id } = anySession(day);
+    for (const text of ['一起查一下', '先做这个', '然后那个']) await day.computer.otherDevice.send(id, text);
+    await day.clock.advance(day.upTo(500));
+    const pen = day.computer.engine.sessions.pen(id);
+    pen.change({ queue: [...pen.read().queue].reverse() });
   },
   'another device begins a session': (day) => day.computer.otherDevice.create('新的会话'),
   'another device answers': async ({ computer }) => {
@@ -113,6 +120,42 @@ const inHand: Readonly<Record<string, Act>> = {
     day.open = day.pick(sessionsOf(day)).id;
     await day.phone.lookAt(day.open);
   },
+  'the user goes through some sessions': async (day) => {
+    const { setActiveSession, refreshConversation } = day.phone.state();
+    for (let count = day.upTo(3); count > 0; count--) {
+      const { id } = day.pick(sessionsOf(day));
+      void setActiveSession(id);
+      void refreshConversation(id);
+      await day.clock.advance(day.upTo(300));
+    }
+    day.open = day.pick(sessionsOf(day)).id;
+    await day.phone.lookAt(day.open);
+  },
+  'two devices rename a session': async (day) => {
+    const { id } = anySession(day);
+    day.phone
+      .state()
+      .renameSession(id, `手机 ${day.upTo(1000)}`)
+      .catch(() => undefined);
+    await day.clock.advance(day.upTo(400));
+    await day.computer.otherDevice.rename(id, `电脑 ${day.upTo(1000)}`);
+  },
+  'the user deletes a session': async (day) => {
+    if (sessionsOf(day).length > 4) await day.phone.finish(day.phone.state().deleteSession(anySession(day).id));
+  },
+  'the user tries another computer for a moment': async (day) => {
+    const { phone, computer, clock, world, upTo } = day;
+    const other = world.computers.find(({ id, ownerId, power }) => ownerId === computer.ownerId && id !== computer.id && power.on);
+    for (const { id } of other === undefined ? [] : [other, computer, other]) {
+      phone
+        .state()
+        .connectToDevice(id)
+        .catch(() => undefined);
+      await clock.advance(upTo(500));
+    }
+    await phone.finish(phone.state().connectToDevice(computer.id));
+    day.open = phone.state().activeSessionId;
+  },
   'the user answers': ({ phone, pick }) => {
     const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = phone.state();
     for (const { id, sessionID } of Object.values(permissions).flat())
@@ -134,9 +177,9 @@ const inHand: Readonly<Record<string, Act>> = {
   'the user looks at older messages': async ({ phone, open }) => {
     if (open !== null) await phone.finish(phone.state().loadOlderMessages(open));
   },
-  'the user puts the phone away': async ({ phone, clock, upTo }) => {
+  'the user puts the phone away': async ({ phone, clock, upTo, pick }) => {
     phone.appState.set('background');
-    await clock.advance(upTo(60_000));
+    await clock.advance(upTo(pick([1000, 20_000, 60_000])));
     phone.appState.set('active');
   },
   'the system ends the app': async (day) => {
@@ -157,7 +200,9 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
   const { clock, world } = home;
   if (random() < 0.5) world.faults.add({ door: 'lan', lose: 'request' });
   const day: Day = { ...home, phone: await home.pickUp(), open: null, pick, upTo };
-  say(`a ${generation} computer`);
+  const far = pick([0, 50, 400]);
+  world.faults.add({ delayMs: far, jitterMs: far });
+  say(`a ${generation} computer, ${far} ms away`);
   await reopen(day, pick(sessionsOf(day)).id);
 
   for (let step = 0; step < 12; step++) {
@@ -179,6 +224,12 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
     await onComputer['another device answers']?.(day);
     await clock.advance(30_000);
   }
+  // Ended while it renewed its login, the app has asked for a new one.
+  if (day.phone.state().accountUser === null) {
+    day.phone.host.dispose();
+    day.phone = await home.pickUp(day.phone.kept);
+    await day.phone.open(day.open);
+  }
   const fresh = await home.pickUp();
   await fresh.open(day.open);
   await clock.advance(2000);
@@ -197,6 +248,12 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
     picture(),
     day.computer.generation === 'modern' ? fresh.picture() : { ...fresh.picture(), tasks: picture().tasks },
   );
+  // As the history does it when it opens.
+  await day.phone.finish(day.phone.state().refreshConversations());
+  const listed = apart(
+    day.phone.state().conversations.map(({ id, title, updatedAt, status }) => `${id} ${title} ${updatedAt} ${status === 'running'}`),
+    sessionsOf(day).map(({ id, title, updatedAt, busy }) => `${id} ${title} ${new Date(updatedAt).toISOString()} ${busy}`),
+  );
   fresh.host.dispose();
-  return { phone: day.phone, found };
+  return { phone: day.phone, found: [...found, ...listed] };
 }
