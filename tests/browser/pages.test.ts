@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, open, openAtHome, openProfile, untilKept } from './app';
+import { button, here, open, openAtHome, openProfile, placeOf, untilKept } from './app';
 
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
@@ -8,6 +8,38 @@ it('opens a page by its address, with the home page beneath it', async () => {
   await page.getByRole('button', { name: '返回', exact: true }).dblclick();
   await page.getByText('手机是壳，电脑是脑').waitFor();
   expect(page.url()).toBe(home);
+});
+
+it('takes a double tap for one: what it opens stays open, and nothing there is pressed', async () => {
+  const page = await openAtHome();
+  /** The second tap comes as soon as something else lies under the finger. */
+  const tapTwice = (name: string | RegExp) =>
+    button(page, name).evaluate(async (target) => {
+      const { left, top, width, height } = target.getBoundingClientRect();
+      const tap = () =>
+        document.elementFromPoint(left + width / 2, top + height / 2)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+      tap();
+      while (document.querySelector('[aria-modal=true]') === null) await new Promise(requestAnimationFrame);
+      tap();
+    });
+  await button(page, /^定时任务，5 条/).waitFor();
+  await tapTwice(/^定时任务/);
+  await button(page, /每天早上看订单/).click();
+  await page.getByText('下次打火').waitFor();
+  await page.keyboard.press('Escape');
+
+  await openProfile(page);
+  const first = button(page, '删除已上报的连接遥测');
+  await first.click();
+  const place = await placeOf(button(page, '删除'));
+  await button(page, '取消').click();
+  // Where the dialog's answer will stand.
+  await page.mouse.move(195, 400);
+  await page.mouse.wheel(0, (await placeOf(first)) - place);
+  await placeOf(first);
+  await tapTwice('删除已上报的连接遥测');
+  await button(page, '取消').click();
+  expect(here().world.log.find({ method: 'DELETE' })).toEqual([]);
 });
 
 it('leads back from an address that it does not know', async () => {
@@ -22,7 +54,7 @@ it('leads back from an address that it does not know', async () => {
 it('opens what a link leads to by keyboard', async () => {
   const page = await open();
   await page.getByRole('link', { name: '《用户协议》' }).press('Enter');
-  await page.getByRole('button', { name: '好', disabled: false }).press('Enter');
+  await page.getByRole('button', { name: '好' }).press('Enter');
   await page.getByRole('link', { name: '设置 / 忘记密码' }).press('Enter');
   await expect.poll(() => page.getByRole('heading').textContent()).toBe('设置 / 重置密码');
 });

@@ -5,7 +5,7 @@ import { DialogHost } from './DialogHost';
 
 const page = createPage();
 
-it('asks one question after the other, and takes one answer to each, once it can have been read', async () => {
+it('asks one question after the other, and takes one answer to each', async () => {
   const dialogs = createDialogs();
   const answers: string[] = [];
   const answer = (text: string) => ({ text, onPress: () => answers.push(text) });
@@ -24,23 +24,17 @@ it('asks one question after the other, and takes one answer to each, once it can
       document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
     });
   };
-  await page.press('Remove');
-  await escape();
   expect(page.text()).toContain('Remove?');
   expect(page.text()).not.toContain('Retry?');
-  await page.after(500);
   await escape();
   expect(page.text()).toContain('Retry?');
-  await page.after(500);
   await escape();
   const asked = dialogs.current();
   await page.press('Retry');
   if (asked !== null) dialogs.answer(asked, answer('again'));
   expect(page.text()).toContain('Leave?');
-  await page.after(500);
   await escape();
   expect(page.text()).toContain('Done');
-  await page.after(500);
   await escape();
   expect([answers, dialogs.current()]).toEqual([['Retry', 'Stay'], null]);
 });

@@ -5,12 +5,12 @@ import { dialogs as appDialogs } from '../../platform/dialog';
 import type { Dialogs } from '../../platform/dialog/create-dialogs';
 import type { DialogButton, DialogRequest } from '../../platform/dialog/port';
 import { makeStyles } from '../../theme/make-styles';
-import { useIsEarly } from '../page-work/use-is-early';
 import { Button } from '../ui/Button';
 import { CodeText } from '../ui/CodeText';
 import { Text } from '../ui/Text';
 import { DialogCard } from './DialogCard';
 import { InFront } from './InFront';
+import { TapGuard } from './TapGuard';
 import { statusTexts } from './texts';
 
 const defaultButtons: readonly DialogButton[] = [{ text: statusTexts.understood }];
@@ -28,12 +28,10 @@ const isWord = ({ buttons = defaultButtons }: DialogRequest) => buttons.length =
 export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialogs }) {
   const styles = useStyles();
   const request = useSyncExternalStore(dialogs.subscribe, dialogs.current, dialogs.current);
-  const early = useIsEarly(request !== null && String(request.id));
   const dismiss = () => {
-    if (!early && request?.dismissable === true) dialogs.answer(request);
+    if (request?.dismissable === true) dialogs.answer(request);
   };
   const back = () => {
-    if (early) return;
     const answer = request?.buttons?.find(({ style }) => style === 'cancel');
     if (request !== null && (answer !== undefined || isWord(request))) dialogs.answer(request, answer);
     else dismiss();
@@ -67,7 +65,6 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
               size="large"
               kind={kinds[isLed ? 'leading' : 'equal'][button.style ?? 'default']}
               label={button.text}
-              early={early}
               onPress={() => {
                 dialogs.answer(request, button);
               }}
@@ -76,6 +73,7 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
           ))}
         </View>
       </DialogCard>
+      <TapGuard />
     </Modal>
   );
 }

@@ -6,6 +6,7 @@ import { useAppViewPool } from '../shell/app-core';
 import { useChatStatus } from './ChatStatusProvider';
 import { InFront } from './InFront';
 import { StatusHost } from './StatusHost';
+import { TapGuard } from './TapGuard';
 
 const ChatStatusModalDepth = createContext(0);
 
@@ -29,6 +30,7 @@ export function StatusModal({ children, onRequestClose, aboveAllPages = false, .
       {visible && <InFront />}
       <ChatStatusModalDepth value={depth}>{children}</ChatStatusModalDepth>
       <StatusHost modal active={visible} depth={depth} />
+      {visible && <TapGuard />}
     </Modal>
   );
 }

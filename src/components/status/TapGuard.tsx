@@ -1,0 +1,12 @@
+import { StyleSheet, View } from 'react-native';
+import { keepFocus } from '../composer/keep-focus';
+import { useLasting } from '../page-work/use-lasting';
+
+/** The second half of a double tap comes sooner. */
+const DOUBLE_TAP_MS = 300;
+
+/** Lies over what has just come in front: a tap so soon was meant for what lay there before. The last part of a modal. */
+export function TapGuard() {
+  const isDone = useLasting(true, DOUBLE_TAP_MS, false);
+  return !isDone && <View {...keepFocus} collapsable={false} style={StyleSheet.absoluteFill} />;
+}
