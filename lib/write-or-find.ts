@@ -41,7 +41,7 @@ export async function withoutEffectOffline<Reply>(isOffline: boolean, ask: () =>
 }
 
 /** Whether this try has surely done nothing. One before it may have. */
-function isWithoutEffect(error: unknown): boolean {
+export function isWithoutEffect(error: unknown): boolean {
   const { status } = fieldsOf(error);
   return isRefusal(error) || status === 401 || status === 429 || (error instanceof Error && withoutEffect.has(error));
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { troubles } from '../../sandbox/wire/troubles';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
 import { connectedPhone } from '../whole-phone';
 
@@ -15,6 +16,15 @@ interface Change {
 const TEA_MAP = '/Users/xiaohe/code/tea-map';
 const row = ({ phone, resting }: Home) => phone.state().conversations.find(({ id }) => id === resting[0]);
 const permission = ({ phone, resting }: Home) => phone.state().pendingPermissionsByConversation[resting[0] ?? '']?.[0];
+const beAsked = async (home: Home) => {
+  const { phone, resting, clock } = home;
+  const session = resting[0] ?? '';
+  await home.open(session);
+  void phone.answer(phone.state().sendPrompt(session, '删除缓存'));
+  while (permission(home) === undefined) await clock.advance(100);
+};
+const allow = (home: Home, hear: (text: string) => void) =>
+  home.phone.state().respondToPermission(home.resting[0] ?? '', permission(home)?.id ?? '', 'once', hear);
 
 const waiting = ({ computer, resting }: Home) => computer.engine.sessions.get(resting[0] ?? '')?.queue.length;
 
@@ -29,12 +39,8 @@ const changes: Readonly<Record<string, Change>> = {
     method: 'POST',
     path: '/agent/permissions/',
     async make(home) {
-      const { phone, resting, clock } = home;
-      const session = resting[0] ?? '';
-      await home.open(session);
-      void phone.answer(phone.state().sendPrompt(session, '删除缓存'));
-      while (permission(home) === undefined) await clock.advance(100);
-      await phone.state().respondToPermission(session, permission(home)?.id ?? '', 'once', (text) => {
+      await beAsked(home);
+      await allow(home, (text) => {
         throw new Error(text);
       });
     },
@@ -99,18 +105,29 @@ const changes: Readonly<Record<string, Change>> = {
   },
 };
 
-const troubles = {
+const lostAnswers = {
   'comes too late': { replyMs: 6500 },
   'is lost in some proxy': { instead: { status: 502, headers: { 'content-type': 'text/html' }, body: '<html>' } },
 } as const;
 
 it.each(
-  Object.entries(changes).flatMap(([name, change]) => Object.entries(troubles).map(([how, trouble]) => ({ name, how, change, trouble }))),
+  Object.entries(changes).flatMap(([name, change]) =>
+    Object.entries(lostAnswers).map(([how, trouble]) => ({ name, how, change, trouble })),
+  ),
 )('$name counts as done though the answer to it $how', async ({ change: { method, path, make, shown }, trouble }) => {
   const home = await connectedPhone();
   home.world.faults.add({ method, path, times: 1, ...trouble });
   expect(await home.phone.finish(make(home))).toMatchObject({ status: 'fulfilled' });
   expect(shown(home)).toBe(true);
+});
+
+it.each([401, 409, 429, 500])('what was asked is there again at once when its answer is refused with %i', async (status) => {
+  const home = await connectedPhone();
+  await beAsked(home);
+  home.world.faults.add(troubles.refuse('/agent/permissions/', status, 'not_now', 1));
+  const told: string[] = [];
+  expect(await home.phone.answer(allow(home, (text) => void told.push(text)))).toBe(false);
+  expect([told.length, permission(home)]).toEqual([1, expect.anything()]);
 });
 
 it('waits longer for what can be had only once: a login by a code, and a new invitation', async () => {

@@ -5,7 +5,7 @@ import { fieldsOf } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { entryOf } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
-import { isRefusal } from '../../../../lib/write-or-find';
+import { isWithoutEffect } from '../../../../lib/write-or-find';
 import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -99,7 +99,8 @@ export function createGiveAnswer(core: Core, ask: Ask<'link' | 'computer', 'conv
           log('ask', `${texts.name}失败 id=${name}: ${messageOf(error)}`, false);
           const isGone = fieldsOf(error)['status'] === 404;
           if (!isGone) interaction.forgetAnswered(requestId);
-          const wasAnswered = isRefusal(error) && (await isSettled().catch(() => false));
+          // After any other failure somebody has looked.
+          const wasAnswered = isWithoutEffect(error) && (await isSettled().catch(() => false));
           take(undefined);
           // The session goes on with the answer of a faster device.
           if (wasAnswered && (!isGone || isSessionAtWork(read(), sessionId))) {
