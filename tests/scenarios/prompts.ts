@@ -478,7 +478,6 @@ const losesItsQueueUnseen: Story = async (stage) => {
   await home.restart(undefined, 50);
   void state().sendPrompt(session, '别忘了写测试');
   while ((await home.saved())[0]?.ack?.status !== 'queued') await clock.advance(50);
-  await clock.advance(200);
   heal();
   home.phone().host.dispose();
   computer.engine.restart({ forgets: true });

@@ -80,9 +80,10 @@ export function prompts(day: Day): Use {
   };
   const press = (row: ChatRow) => {
     const id = requestIdOf(row) ?? '';
-    for (const one of all.filter(({ text }) => isSaying(text)(row))) one.back = 'no';
-    if (fateOf(row) === 'failed') void begin(`sends ${id} again`, state().retryFailedPrompt(open(), id));
     if (fateOf(row) === 'unclear') void begin(`asks after ${id}`, state().queryUnknownPrompt(open(), id));
+    if (fateOf(row) !== 'failed') return;
+    for (const one of all.filter(({ text }) => isSaying(text)(row))) one.back = 'no';
+    void begin(`sends ${id} again`, state().retryFailedPrompt(open(), id));
   };
   const takeBack = () => {
     const held = rows().find(({ kind }) => kind === 'held');

@@ -54,7 +54,6 @@ export function createQueryDelivery(
   const giveUp = createGiveUpFirst(core, ask);
   const queries = createSingleFlight<string>();
   const followed = new Set<string>();
-  let noted: string | undefined;
 
   const firstMessage = (id: string) => {
     const { pendingFirstMessage: first } = read();
@@ -167,18 +166,6 @@ export function createQueryDelivery(
   const requestKey = (sessionId: string, id: string) => JSON.stringify([ownerFor(directoryFor(sessionId, id)), id]);
 
   return {
-    /** Which run of the computer's program has given the first answers, the phone learns only now. The app may end at any moment. */
-    async noteRun(): Promise<void> {
-      const run = domains.mobileSync.cursor()?.boot ?? undefined;
-      if (run === undefined || run === noted) return;
-      noted = run;
-      for (const { clientRequestId: id, ack, answeredBy, directory = '', scope } of await ask.outbox.entries().catch(() => [])) {
-        if (ack === undefined || answeredBy !== undefined) continue;
-        const note = ({ controller }: IntentCapture) => ask.outbox.acknowledge(id, ack, controller.signal);
-        await act(directory, note, { owner: scope }).catch(() => undefined);
-      }
-    },
-
     /**
      * Finds out what has become of prompts that waited at the computer, also in sessions that are not open: each is in its session by now,
      * or was lost with the computer's program. One answer is enough for each run of that program.
@@ -186,14 +173,18 @@ export function createQueryDelivery(
     async followWaiting(): Promise<void> {
       const run = domains.mobileSync.cursor()?.boot;
       for (const prompt of await ask.outbox.entries().catch(() => [])) {
-        const { clientRequestId: id, ack } = prompt;
+        const { clientRequestId: id, ack, answeredBy } = prompt;
         const name = `${run} ${id}`;
         if (ack === undefined || followed.has(name)) continue;
         followed.add(name);
         const look = async (intent: IntentCapture) => {
-          // Whoever sees that one asks after it.
-          if (ack.status === 'acceptance_unknown') return;
-          const asked = { ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt };
+          // Whoever sees an unclear one asks after it: until another run speaks than now.
+          if (ack.status === 'acceptance_unknown') {
+            if (answeredBy === undefined) await ask.outbox.acknowledge(id, ack, intent.controller.signal);
+            return;
+          }
+          // Right after a start the phone does not know yet which run answers. That one may have ended since.
+          const asked = { ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt: { answeredBy: '', ...prompt } };
           const found = await lookFor(asked);
           if (found.state !== 'waits') await settle(asked, found);
         };

@@ -27,7 +27,7 @@ const BUBBLE = /^opt_/;
 export function watchUnconfirmed(
   { onStart, read, subscribe }: Core,
   { ownerFor, currentScope }: Intents,
-  { requestKey, queryUnknownPrompt, noteRun, followWaiting }: QueryDelivery,
+  { requestKey, queryUnknownPrompt, followWaiting }: QueryDelivery,
 ): void {
   const asked = new Set<string>();
   let stretch: string | null = null;
@@ -46,7 +46,6 @@ export function watchUnconfirmed(
   const workspaceOf = ({ currentWorkspacePath, runtimeConfig }: RuntimeData) => currentWorkspacePath || runtimeConfig.workspacePath;
 
   const lookAtConnection = () => {
-    void noteRun();
     const state = read();
     const now = isHealthy(state) && state.networkType !== 'none' ? ownerFor(workspaceOf(state)) : null;
     if (now !== stretch) asked.clear();
