@@ -108,6 +108,7 @@ it('gives a first message back with its pictures when it is taken back before it
     kind: 'image',
   } as const;
   const content = { text: '甲', attachments: [picture], selection: { start: 0, end: 0 } };
+  await drafts.saveComposerDraft(...place, content);
   const draftHandoff = await drafts.prepareDraftHandoff(...place, content);
   phone.networkInfo.set({ type: 'none', connected: false });
   void state().startPendingFirstMessage({

@@ -100,6 +100,7 @@ it('shows the picture of the next draft, not the one that another page of the br
   const openPage = () => createComposerDraftStore(createMemoryContentCache(texts), () => 0, newPage());
   const [here, other] = [openPage(), openPage()];
   const large = (name: string) => ({ ...picture(name), inlineDataUrl: `data:image/png;base64,${'A'.repeat(60_000)}` });
+  await other.save(owner, home, say('', [large('a')]));
   const sent = await other.prepareHandoff(owner, home, say('', [large('a')]));
   expect(await here.load(owner, home)).toMatchObject({ attachments: [large('a')] });
   expect(await other.consume(sent)).toBe(true);
@@ -126,11 +127,12 @@ it('moves the draft of a session to its new name once, never after it was sent, 
 
 it('deletes what was handed over only while the user has not written on', async () => {
   const { drafts } = open();
+  await drafts.save(owner, home, say('go'));
   const handoff = await drafts.prepareHandoff(owner, home, { ...say('go'), draftSelection: { model: null } });
-  expect(handoff).toEqual({ ownerKey: owner, key: home, revision: 1, text: 'go', attachments: [], draftSelection: { model: null } });
+  expect(handoff).toEqual({ ownerKey: owner, key: home, revision: 2, text: 'go', attachments: [], draftSelection: { model: null } });
   await drafts.save(owner, home, say('go on'));
   expect(await drafts.consume(handoff)).toBe(false);
-  expect(await drafts.load(owner, home)).toMatchObject({ text: 'go on', revision: 2 });
+  expect(await drafts.load(owner, home)).toMatchObject({ text: 'go on', revision: 3 });
   const part = await drafts.prepareHandoff(owner, home, say('see', [picture('a')]), [picture('b')]);
   expect(await drafts.consume(part)).toBe(true);
   expect(await drafts.load(owner, home)).toMatchObject({ text: '', attachments: [picture('b')] });
@@ -140,6 +142,9 @@ it('deletes what was handed over only while the user has not written on', async 
   await drafts.applyChange(owner, home, { kind: 'staged', attachment: shared('lease-01', 'other') });
   expect(await drafts.consume(whole)).toBe(true);
   expect(await drafts.load(owner, home)).toBeNull();
+
+  // A page that was opened before still shows it, and sends it once more.
+  expect(await drafts.holds(await drafts.prepareHandoff(owner, home, say('see')))).toBe(false);
 });
 
 it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([

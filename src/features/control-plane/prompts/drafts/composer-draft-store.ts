@@ -12,7 +12,7 @@ import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
 import type { ComposerAttachment } from '../model/prompt-attachment';
 import { createDraftRecords } from './draft-records';
-import { decodeDraft, isDraftContent, isEmptyDraft, keyInDraft, sameContent } from './model/composer-draft';
+import { contentOf, decodeDraft, isDraftContent, isEmptyDraft, keyInDraft, sameContent } from './model/composer-draft';
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
 import { applyDraftChange } from './model/draft-change';
 import type { DraftChange, DraftNews } from './model/draft-change';
@@ -72,6 +72,19 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
     return draft;
   };
 
+  /** Writes nothing when the draft says this already, or is not there and may not begin. */
+  const save = async (ownerKey: string, key: string, content: DraftContent, mayBegin: boolean): Promise<ComposerDraft> => {
+    if (ownerKey === '' || key === '' || !isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
+    return inTurn(draftPlace(ownerKey, key), async () => {
+      const stored = await read(ownerKey, key);
+      if (stored === null && !mayBegin) return { schema: 1, ownerKey, key, revision: 0, savedAt: now(), ...contentOf(content) };
+      if (stored !== null && sameContent(stored, content)) return stored;
+      const saved = await write(ownerKey, key, stored, content);
+      pages?.tell(draftPlace(ownerKey, key));
+      return saved;
+    });
+  };
+
   const store = {
     read,
 
@@ -80,17 +93,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
       return inTurn(draftPlace(ownerKey, key), async () => (await read(ownerKey, key)) ?? migrate(ownerKey, key));
     },
 
-    /** Writes nothing when the draft says this already. */
-    async save(ownerKey: string, key: string, content: DraftContent): Promise<ComposerDraft> {
-      if (ownerKey === '' || key === '' || !isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
-      return inTurn(draftPlace(ownerKey, key), async () => {
-        const stored = await read(ownerKey, key);
-        if (stored !== null && sameContent(stored, content)) return stored;
-        const saved = await write(ownerKey, key, stored, content);
-        pages?.tell(draftPlace(ownerKey, key));
-        return saved;
-      });
-    },
+    save: (ownerKey: string, key: string, content: DraftContent): Promise<ComposerDraft> => save(ownerKey, key, content, true),
 
     /** Changes the draft in place of the composer, which hears of it once it is saved. */
     async applyChange(ownerKey: string, key: string, change: DraftChange): Promise<DraftContent> {
@@ -134,7 +137,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
       return inTurn(first, () => inTurn(second, work));
     },
 
-    /** `staying`: what goes with another prompt. */
+    /** For a saved draft. One that is gone was sent meanwhile: it does not come back. `staying`: what goes with another prompt. */
     async prepareHandoff(
       ownerKey: string,
       key: string,
@@ -142,7 +145,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
       staying: readonly ComposerAttachment[] = [],
     ): Promise<DraftHandoff> {
       const { attachments } = content;
-      const saved = await store.save(ownerKey, key, { ...content, attachments: [...attachments, ...staying] });
+      const saved = await save(ownerKey, key, { ...content, attachments: [...attachments, ...staying] }, false);
       const { schema: _schema, savedAt: _savedAt, selection: _selection, ...handoff } = saved;
       return staying.length === 0 ? handoff : { ...handoff, attachments, staying };
     },

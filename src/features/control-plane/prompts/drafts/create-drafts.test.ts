@@ -99,7 +99,9 @@ it('lets a prompt go although the phone could not note that its draft is done wi
     isSent = kind === 'sent';
   });
   const attachments = [attach(await drafts.retainDraftAttachmentBytes(owner, key, picked, 6), 'staging:1')];
-  const handoff = await drafts.prepareDraftHandoff(owner, key, { text: 'see', attachments, selection: cursor });
+  const content = { text: 'see', attachments, selection: cursor };
+  await drafts.saveComposerDraft(owner, key, content);
+  const handoff = await drafts.prepareDraftHandoff(owner, key, content);
   const prompt = { sessionId: 's1', clientRequestId: 'r1', text: 'see', ts: 1, scope, payloadVersion: 1 };
   await outbox.saveOutboxEntry({ ...prompt, attachments: attachments.map(toPromptAttachment) });
   expect(await drafts.consumeDraftHandoff(handoff, 'r1')).toBe(true);
@@ -163,9 +165,10 @@ it.each<[string, Partial<OutboxEntry>, string]>([
   ['no model at all', {}, 'draft_outbox_selection'],
   ['the same model in another workspace', { model: { providerId: 'p', modelId: 'm' }, scope: { ...scope, directory: '/x' } }, ''],
 ])('gives a draft up only for the prompt that it became: %s', async (_, change, refusal) => {
-  const { prepareDraftHandoff, consumeDraftHandoff, loadComposerDraft, outbox } = start();
-  const draftSelection = { model: { providerId: 'p', modelId: 'm' } };
-  const handoff = await prepareDraftHandoff(owner, key, { text: 'go', attachments: [], selection: cursor, draftSelection });
+  const { saveComposerDraft, prepareDraftHandoff, consumeDraftHandoff, loadComposerDraft, outbox } = start();
+  const content = { text: 'go', attachments: [], selection: cursor, draftSelection: { model: { providerId: 'p', modelId: 'm' } } };
+  await saveComposerDraft(owner, key, content);
+  const handoff = await prepareDraftHandoff(owner, key, content);
   await outbox.saveOutboxEntry({ sessionId: 's1', clientRequestId: 'r1', text: 'go', ts: 1, scope, payloadVersion: 1, ...change });
   expect(await consumeDraftHandoff(handoff, 'r1').then(() => '', messageOf)).toBe(refusal);
   expect((await loadComposerDraft(owner, key)) === null).toBe(refusal === '');
