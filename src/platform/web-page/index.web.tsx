@@ -12,12 +12,13 @@ const SILENCE_MS = 500;
 /** Within a second. A page has nobody to talk to there. */
 const MOST_STRAYS = 64;
 
-/** Whether the page, or a frame within it, has posted this. Of one that has gone since, only the origin is known. */
+/** Whether the page, or a frame within it, has posted this. Of one that has gone since, at most the origin is known. */
 function isFrom(site: string, { contentWindow }: HTMLIFrameElement, { source, origin }: MessageEvent): boolean {
   if (source === null) return origin === site;
-  let place = source as Window;
-  while (place !== contentWindow && place !== place.parent) place = place.parent;
-  return place === contentWindow;
+  // A frame that is just going has no parent any more.
+  let place = source as Window | null;
+  while (place !== null && place !== contentWindow && place !== place.parent) place = place.parent as Window | null;
+  return place !== null && place === contentWindow;
 }
 
 /**
