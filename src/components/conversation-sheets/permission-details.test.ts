@@ -30,7 +30,9 @@ describe('what is read before a command is allowed', () => {
 
   it('tells all that the tool is given, not only what is named like a command', () => {
     const metadata = { i: 'Note', path: '~/.profile', text: 'just a note', edits: [{ add: harm }], timeout: 5, env: {} };
-    expect(permissionText({ metadata, patterns: [] })).toBe(`just a note\npath: ~/.profile\nedits: [\n  {\n    "add": "${harm}"\n  }\n]`);
+    const others = `path: ~/.profile\nedits: [\n  {\n    "add": "${harm}"\n  }\n]\ntimeout: 5`;
+    expect(permissionText({ metadata, patterns: [] })).toBe(`just a note\n${others}`);
+    expect(permissionText({ metadata: { ...metadata, text: '' }, patterns: ['notes/*'] })).toBe(`notes/*\n${others}`);
   });
 
   it('holds the beginning and the end of what is longer than eight lines or 600 characters', () => {

@@ -38,15 +38,18 @@ export function formatPermissionDetails({ metadata, patterns }: Request): string
   return Object.keys(metadata).length === 0 ? undefined : toJson(metadata);
 }
 
-/** A harmless text beside a harmful one must not be all that is read. */
-function otherDetails({ metadata }: Request): readonly string[] {
+function saysNothing(value: unknown): boolean {
+  if (isText(value)) return value.trim() === '';
+  return value === null || value === undefined || (typeof value === 'object' && Object.keys(value).length === 0);
+}
+
+/** A harmless text beside a harmful one must not be all that is read; nor a price without its amount. */
+function otherDetails({ metadata, patterns }: Request): readonly string[] {
   const run = RUNS.find((name) => textOf(metadata[name]) !== '');
-  if (run === undefined) return [];
-  const others = Object.entries(metadata).filter(([name]) => name !== run && name !== INTENT);
-  return others.flatMap(([name, value]) => {
-    const isSaid = isText(value) ? value.trim() !== '' : typeof value === 'object' && value !== null && Object.keys(value).length > 0;
-    return isSaid ? [`${name}: ${toText(value) ?? ''}`] : [];
-  });
+  // All of it stands there already.
+  if (run === undefined && patterns.length === 0) return [];
+  const others = Object.entries(metadata).filter(([name, value]) => name !== run && name !== INTENT && !saysNothing(value));
+  return others.map(([name, value]) => `${name}: ${toText(value) ?? '…'}`);
 }
 
 /** Nothing in it is unseen, and no emptiness pushes the rest out of sight. */
