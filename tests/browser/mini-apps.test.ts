@@ -118,6 +118,33 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await page.getByText('当前电脑未安装此应用').waitFor();
 });
 
+it('finds a mini app as it was left, however far its page has gone by itself, and the way back of the browser free of it', async () => {
+  const page = await openAtHome();
+  await page.getByText('lantern-shop').first().waitFor();
+  const enter = async () => {
+    await openHistory(page);
+    await button(page, '打开应用桌面').click();
+    await button(page, /^打开应用 灯笼库存/).click();
+    return pageOf(page);
+  };
+  const lanterns = await enter();
+  await lanterns.locator('h1').waitFor();
+  // Until then its address is not there.
+  await page.waitForURL(/app-view/);
+  await lanterns.evaluate(() => {
+    document.body.append(document.createElement('input'));
+    for (const step of [1, 2, 3]) history.pushState(null, '', `#/step/${step}`);
+  });
+  await lanterns.locator('input').fill('写了很久');
+  await page.getByRole('button', { name: '返回', exact: true }).last().click();
+  await page.waitForURL(/apps$/);
+  await page.goBack();
+  expect(new URL(page.url()).pathname).toBe('/');
+  await page.getByText('lantern-shop').first().waitFor();
+  await enter();
+  expect([await lanterns.locator('input').inputValue(), new URL(lanterns.url()).hash]).toEqual(['写了很久', '#/step/3']);
+});
+
 it('keeps the app itself, its address and what is typed in it from the page of a mini app', async () => {
   const page = await openAtHome();
   await page.getByText('lantern-shop').first().waitFor();

@@ -19,6 +19,7 @@ import { TimerList } from '../timers/TimersBell';
 import { WorkspacePage } from '../workspace/WorkspacePage';
 import { useOrvoStore, useAppViewPool, useCore } from './app-core';
 import { useRootRightBack } from './back/use-edge-back';
+import { useKeptPages } from './back/use-kept-pages';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
 import { useOpenFailureHistory, websiteUrl } from './open';
@@ -64,6 +65,7 @@ export function RootShell() {
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
   useStepAside(path);
+  useKeptPages();
   usePageColors();
   useEffect(preload, []);
   // Whoever was writing on the page below would have the keyboard above the view.

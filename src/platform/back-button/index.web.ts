@@ -11,7 +11,14 @@ let returning: (() => void) | undefined;
 let isLeaving = false;
 const LEAVING_MS = 100;
 
-const go = window.history.go.bind(window.history);
+const goAnywhere = window.history.go.bind(window.history);
+/** The page of a mini app may have gone on by itself: those steps lie above the app's own, and are the mini app's. */
+const go = (steps = 0) => {
+  const { navigation } = window as Partial<Window>;
+  const target = navigation?.entries()[(navigation.currentEntry?.index ?? NaN) + steps];
+  if (navigation === undefined || target === undefined || steps === 0) goAnywhere(steps);
+  else navigation.traverseTo(target.key).finished?.catch(() => undefined);
+};
 window.history.go = (steps) => {
   isLeaving = true;
   // Where there was nowhere to go to, the browser tells of nothing.
