@@ -5,6 +5,7 @@ import { utf8ByteLength } from '../../../../lib/utf8';
 import { type AppNavigation, isPagePath, readAppNavigation, smallJson } from '../../../../shared/app-pages/app-navigation';
 import { facts, pages } from './facts';
 import { tell } from './line';
+import { noteLeaving } from './sight';
 
 const NAV_KEY = '__orvo_page';
 const STATE_PUSH_MS = 800;
@@ -205,8 +206,12 @@ function phoneGoesBack(requestId: unknown): void {
   if (!isHandled) isHandled = handleBack();
   const pageId = curPageForState();
   const place = { pageId, path: fullPath(), pageState: PAGE_STATE.get(pageId) ?? null, navigation: navigation() };
-  if (isHandled) tell('navBack', { requestId });
-  else tell('navExit', { ...place, requestId });
+  if (isHandled) {
+    tell('navBack', { requestId });
+    return;
+  }
+  noteLeaving();
+  tell('navExit', { ...place, requestId });
 }
 
 /** Back to where the user was: the history knows when the page was only loaded again, else the phone says it. */
