@@ -34,6 +34,7 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   await asks('用哪一个分支发布？');
   await tabTo(page, 'next');
   await page.keyboard.press('Space');
+  await page.getByRole('button', { name: '提交答案', disabled: false }).waitFor();
   await tabTo(page, '提交答案');
   await page.keyboard.press('Enter');
   await asks('哪些页面一起更新？');

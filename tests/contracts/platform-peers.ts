@@ -55,6 +55,10 @@ async function connect({ connections, call }: PeerSide): Promise<{ readonly peer
   same(/^a=candidate:/m.test(peer.localSdp), true);
   await peer.acceptAnswer(await call(peer.localSdp));
   await opened;
+  // What comes before anybody listens there may lose its order in the machine's library.
+  const greeting = heard(channel, 1);
+  channel.send('hello');
+  await greeting;
   return { peer, channel };
 }
 
