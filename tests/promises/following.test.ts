@@ -121,8 +121,8 @@ it('a session waits no more for what was decided while its line was broken', asy
 });
 
 it('what the line has told while an old computer was asked counts more than the answer', async () => {
-  const { clock, world, phone, computer, resting } = await connectedPhone({ computer: 'pc-attic' });
-  const [id = ''] = resting;
+  const { clock, world, phone, computer, resting } = await connectedPhone({ computer: 'pc-attic', chores: 4 });
+  const [id = '', renamed = '', removed = ''] = resting;
   await computer.otherDevice.send(id, '删除旧文件');
   await clock.advance(2000);
   const [asked] = computer.engine.interactions.permissions();
@@ -130,9 +130,14 @@ it('what the line has told while an old computer was asked counts more than the 
   void phone.state().refreshConversations();
   await clock.advance(100);
   await computer.otherDevice.decide(String(asked?.['requestId']), 'allow');
+  await computer.otherDevice.rename(renamed, '新名字');
+  await computer.otherDevice.remove(removed);
+  await computer.otherDevice.create('新的会话');
   await clock.advance(10_000);
   const { conversations, pendingPermissionsByConversation } = phone.state();
   expect([conversations.find((row) => row.id === id)?.status, pendingPermissionsByConversation[id]]).toEqual(['idle', []]);
+  const names = (rows: readonly { readonly id: string; readonly title: string }[]) => rows.map((row) => `${row.id} ${row.title}`).sort();
+  expect(names(conversations)).toEqual(names(computer.engine.sessions.all()));
 });
 
 it('a prompt stands below what was said before it, also on a phone whose clock is behind', async () => {

@@ -585,7 +585,8 @@ const cannotGiveItBack: Story = async (stage) => {
   let last = '';
   let fails = 1;
   const refuse = ({ kind, key }: StorageCall) => {
-    if (kind === 'read') return undefined;
+    // The list of sessions is saved at any time.
+    if (kind === 'read' || key.startsWith('orvo.mobile.snapshot')) return undefined;
     const isGivenBack = key === OUTBOX_KEY && last.startsWith('orvo.mobile.draft.');
     last = key;
     return isGivenBack && fails-- > 0 ? 'fail' : undefined;

@@ -64,7 +64,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     const { isCurrent } = job;
     const result = await submit([
       conversations.update(
-        takeList(sessions, { statuses: fieldsOf(statuses), config: read().runtimeConfig, at: computerNow(), told: told.status }),
+        takeList(sessions, { statuses: fieldsOf(statuses), config: read().runtimeConfig, at: computerNow(), told }),
         isCurrent,
       ),
       interaction.update(

@@ -96,7 +96,7 @@ export function createPageReads(
     const at = computerNow();
     const { runtimeConfig } = read();
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
-    const found = { sessionId, page, statuses: fieldsOf(statuses), config, at, told: told.status };
+    const found = { sessionId, page, statuses: fieldsOf(statuses), config, at, told };
     const hasAsked = told.asked.has(sessionId);
     const run = mobileSync.cursor()?.boot;
     const derive = deriveOnce((current) => {

@@ -1,10 +1,9 @@
 // What the line tells of sessions while the computer is asked for them is newer than the answer.
 import type { Core } from '../runtime/core';
+import type { ListRead } from './model/list-plan';
 import type { Conversation } from './model/state/conversation';
 
-interface ToldMeanwhile {
-  /** Those whose status has changed. */
-  readonly status: ReadonlySet<string>;
+interface ToldMeanwhile extends NonNullable<ListRead['told']> {
   /** Those that have asked something, or whose request was settled. */
   readonly asked: ReadonlySet<string>;
 }
@@ -12,7 +11,8 @@ interface ToldMeanwhile {
 const changed = <Value>(now: Readonly<Record<string, Value>>, before: Readonly<Record<string, Value>>) =>
   now === before ? [] : Object.keys({ ...before, ...now }).filter((id) => now[id] !== before[id]);
 
-const statusesOf = (rows: readonly Conversation[]) => Object.fromEntries(rows.map(({ id, status }) => [id, status]));
+const factOf = (rows: readonly Conversation[], name: 'status' | 'title'): Readonly<Record<string, string | undefined>> =>
+  Object.fromEntries(rows.map((row) => [row.id, row[name]]));
 
 /** Answers what `ask` does, and what was told until then. */
 export async function whileListening<Answer>(
@@ -20,15 +20,23 @@ export async function whileListening<Answer>(
   ask: () => Promise<Answer>,
 ): Promise<readonly [Answer, ToldMeanwhile]> {
   const status = new Set<string>();
+  const named = new Set<string>();
+  const listed = new Set<string>();
   const asked = new Set<string>();
   const stop = subscribe((now, before) => {
-    if (now.conversations !== before.conversations)
-      for (const id of changed(statusesOf(now.conversations), statusesOf(before.conversations))) status.add(id);
+    const { conversations: rows } = now;
+    const { conversations: known } = before;
+    // Where there were none the phone shows those that it has kept: nobody has told them.
+    if (rows !== known && known.length > 0) {
+      for (const id of changed(factOf(rows, 'status'), factOf(known, 'status'))) status.add(id);
+      const [titles, old] = [factOf(rows, 'title'), factOf(known, 'title')];
+      for (const id of changed(titles, old)) (titles[id] === undefined || old[id] === undefined ? listed : named).add(id);
+    }
     for (const requests of ['pendingPermissionsByConversation', 'pendingQuestionsByConversation'] as const)
       for (const id of changed<unknown>(now[requests], before[requests])) asked.add(id);
   });
   try {
-    return [await ask(), { status, asked }];
+    return [await ask(), { status, named, listed, asked }];
   } finally {
     stop();
   }

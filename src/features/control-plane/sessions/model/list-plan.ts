@@ -60,13 +60,20 @@ export interface ListRead {
   readonly config: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl' | 'workspacePath'>;
   /** When it was read. */
   readonly at: number;
-  /** Sessions whose status the line has told since. */
-  readonly told?: ReadonlySet<string>;
+  /** Sessions of which the line has told more since. */
+  readonly told?: {
+    /** Those whose status has changed. */
+    readonly status: ReadonlySet<string>;
+    /** Those that have another name. */
+    readonly named: ReadonlySet<string>;
+    /** Those that are new or gone. */
+    readonly listed: ReadonlySet<string>;
+  };
 }
 
 /** What the session is doing, as its row says it from now on. */
 export const statusAfter = ({ statuses, told }: Pick<ListRead, 'statuses' | 'told'>, id: string, known: Conversation | undefined) =>
-  known !== undefined && told?.has(id) === true ? known.status : mapSessionStatus(entryOf(statuses, id));
+  known !== undefined && told?.status.has(id) === true ? known.status : mapSessionStatus(entryOf(statuses, id));
 
 type Device = ReturnType<typeof buildDeviceSummary>;
 
@@ -101,14 +108,19 @@ export const takeList =
   (sessions: readonly SessionListEntry[], read: ListRead): ConversationsChange =>
   ({ conversations }, { pinnedSessionIds }) => {
     if (sessions.length === 0) return {};
+    const { told } = read;
     const known = new Map(conversations.map((row) => [row.id, row]));
     const rows = [...sessions]
       .sort((a, b) => b.updatedMs - a.updatedMs)
-      .map((entry) => {
+      .flatMap((entry) => {
         const row = known.get(entry.id);
-        return listedRow(entry, row, read, row && { id: row.deviceId, name: row.deviceName });
+        if (row === undefined) return told?.listed.has(entry.id) === true ? [] : listedRow(entry, row, read);
+        const title = told?.named.has(entry.id) === true ? row.title : entry.title;
+        return listedRow({ ...entry, title }, row, read, { id: row.deviceId, name: row.deviceName });
       });
-    const ordered = hoistPinnedConversations(rows, pinnedSessionIds);
+    const ids = new Set(sessions.map(({ id }) => id));
+    const begun = conversations.filter(({ id }) => told?.listed.has(id) === true && !ids.has(id));
+    const ordered = hoistPinnedConversations([...begun, ...rows], pinnedSessionIds);
     return { conversations: keepSame(conversations, ordered) };
   };
 

@@ -25,6 +25,8 @@ export const takePage =
   ({ conversations }, { pinnedSessionIds }) => {
     const { sessionId: id, config, at } = read;
     const known = conversations.find((row) => row.id === id);
+    // It was deleted meanwhile.
+    if (known === undefined && read.told?.listed.has(id) === true) return {};
     const session = projection();
     const { canonicalView: view } = session ?? {};
     const candidates = said(read, session);
