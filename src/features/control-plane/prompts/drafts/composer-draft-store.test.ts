@@ -144,7 +144,7 @@ it('deletes what was handed over only while the user has not written on', async 
   expect(await drafts.load(owner, home)).toBeNull();
 
   // A page that was opened before still shows it, and sends it once more.
-  expect(await drafts.holds(await drafts.prepareHandoff(owner, home, say('see')))).toBe(false);
+  await expect(drafts.prepareHandoff(owner, home, say('see'))).rejects.toThrow('已在另一个页面发出');
 });
 
 it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([

@@ -3,6 +3,7 @@
 //   saved ──edits, changes of others──▶ next revision ──handed to a send, saved with its prompt──▶ gone
 //
 // All work on one draft runs one piece after another, also when a second page of the app edits it.
+import { tellUser } from '../../../../../lib/coded-error';
 import { sameFact } from '../../../../../lib/same-fact';
 import { sha256HexOfText } from '../../../../../lib/sha256';
 import type { ContentCache } from '../../../../platform/content-cache/port';
@@ -11,8 +12,9 @@ import { composerAttachmentKey } from '../model/composer-attachment';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
 import type { ComposerAttachment } from '../model/prompt-attachment';
+import { promptTexts } from '../texts';
 import { createDraftRecords } from './draft-records';
-import { contentOf, decodeDraft, isDraftContent, isEmptyDraft, keyInDraft, sameContent } from './model/composer-draft';
+import { decodeDraft, isDraftContent, isEmptyDraft, keyInDraft, sameContent } from './model/composer-draft';
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
 import { applyDraftChange } from './model/draft-change';
 import type { DraftChange, DraftNews } from './model/draft-change';
@@ -72,12 +74,12 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
     return draft;
   };
 
-  /** Writes nothing when the draft says this already, or is not there and may not begin. */
+  /** Writes nothing when the draft says this already. One that is gone may not always begin anew. */
   const save = async (ownerKey: string, key: string, content: DraftContent, mayBegin: boolean): Promise<ComposerDraft> => {
     if (ownerKey === '' || key === '' || !isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
     return inTurn(draftPlace(ownerKey, key), async () => {
       const stored = await read(ownerKey, key);
-      if (stored === null && !mayBegin) return { schema: 1, ownerKey, key, revision: 0, savedAt: now(), ...contentOf(content) };
+      if (stored === null && !mayBegin) throw tellUser(promptTexts.sentElsewhere);
       if (stored !== null && sameContent(stored, content)) return stored;
       const saved = await write(ownerKey, key, stored, content);
       pages?.tell(draftPlace(ownerKey, key));
@@ -137,7 +139,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number,
       return inTurn(first, () => inTurn(second, work));
     },
 
-    /** For a saved draft. One that is gone was sent meanwhile: it does not come back. `staying`: what goes with another prompt. */
+    /** Fails when the saved draft is gone: it was sent meanwhile, and does not come back. `staying`: what goes with another prompt. */
     async prepareHandoff(
       ownerKey: string,
       key: string,
