@@ -1,6 +1,7 @@
 import { deepEqual, equal } from 'node:assert/strict';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
+import { utf8ByteLength } from '../../lib/utf8';
 import { createWorld } from '../../sandbox/world';
 import { parseLinkBatch } from '../../shared/link-telemetry/link-batch';
 import { buildActions } from '../../src/features/control-plane/runtime/actions';
@@ -26,7 +27,8 @@ async function moveIn() {
       if (!request.url.includes(COMPUTER)) return reply;
       async function* pieces() {
         for await (const piece of reply.pieces()) {
-          received += piece.length;
+          // Without the mark that some services begin with.
+          received += utf8ByteLength(new TextDecoder().decode(piece));
           yield piece;
         }
       }
