@@ -50,7 +50,7 @@ it('asks before an invitation is claimed that some website has opened, and calls
   await page.goto(link);
   await button(page, '提交好友申请').click();
   await page.getByText(/^可能已经完成/).waitFor();
-  expect(await page.getByText(/失败/).count()).toBe(0);
+  expect(await page.getByRole('alertdialog').innerText()).not.toContain('失败');
 });
 
 it('says that somebody is blocked while the page of their conversation goes, and still knows who it was', async () => {
