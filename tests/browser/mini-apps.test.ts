@@ -139,7 +139,7 @@ it('finds a mini app as it was left, however far its page has gone by itself, an
   await page.getByRole('button', { name: '返回', exact: true }).last().click();
   await page.waitForURL(/apps$/);
   await page.goBack();
-  expect(new URL(page.url()).pathname).toBe('/');
+  await page.waitForURL(({ pathname }) => pathname === '/');
   await page.getByText('lantern-shop').first().waitFor();
   await enter();
   expect([await lanterns.locator('input').inputValue(), new URL(lanterns.url()).hash]).toEqual(['写了很久', '#/step/3']);
