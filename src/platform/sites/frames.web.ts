@@ -75,15 +75,15 @@ export function forgetPage(address: string): void {
   begun.delete(address);
 }
 
-/** Shows the page in `place`, where it goes on if it has begun already. */
-export function showPage(place: HTMLElement, origin: string, path: string, allow: string): HTMLIFrameElement {
+/** Shows the page in `place`, where it goes on if it has begun already: then it has these permits to speak, else its loader asks for them. */
+export function showPage(place: HTMLElement, origin: string, path: string, allow: string, permits: readonly string[]): HTMLIFrameElement {
   const ready = begun.get(origin + path);
   begun.delete(origin + path);
   if (ready !== undefined) {
     place.moveBefore(ready.frame, null);
     ready.frame.inert = false;
     ready.frame.style.cssText = filling;
-    ready.line.postMessage('heard');
+    ready.line.postMessage(permits);
     return ready.frame;
   }
   const frame = createFrame(origin, `#${path}`);

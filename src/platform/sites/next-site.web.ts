@@ -9,8 +9,8 @@ interface NextSite {
 }
 
 const canMove = 'moveBefore' in Element.prototype;
-/** To be changed whenever loader and worker speak differently: an old worker would not understand the new loader. */
-const KEY = 'orvo-next-site';
+/** To be changed whenever app, loader and worker speak differently: what the browser has kept under an old name would not understand. */
+const KEY = 'orvo-next-site-2';
 
 let next: NextSite | undefined;
 

@@ -3,13 +3,19 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { fieldsOf, textOr } from '../../../lib/json';
 import { clock } from '../clock';
 import { showPage } from '../sites/frames.web';
-import { createIntake, PAGE_FLOOD } from './intake';
+import { PAGE_FLOOD } from './intake';
 import type { WebPage as Page } from './port';
 
 /** A loader speaks as soon as it is there. */
 const SILENCE_MS = 500;
 
-/** Within a second. A page has nobody to talk to there. */
+/**
+ * So much of what a page says may be under way: each message spends a permit, and a new one comes when it has been heard. Whoever does not
+ * wait for that floods the browser, which passes the messages on: then no tap and no other page has its turn, however quickly the app reads.
+ */
+const MOST_UNDER_WAY = 32;
+
+/** Messages without a permit, within a second: a loader has little to say for itself, and past it a page has nobody to talk to. */
 const MOST_STRAYS = 64;
 
 /** Whether the page, or a frame within it, has posted this. Of one that has gone since, at most the origin is known. */
@@ -49,41 +55,39 @@ function useThief(place: RefObject<HTMLElement | null>, isInFront: boolean): boo
 export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, onPage, onMessage, onFailure }) => {
   const place = useRef<HTMLDivElement>(null);
   const isThief = useThief(place, isInFront);
-  const [mayGoOn] = useState(() => createIntake(clock));
   const nameNow = useEffectEvent(() => name);
   const tellPage = useEffectEvent(onPage);
   const tellMessage = useEffectEvent(onMessage);
   const tellFailure = useEffectEvent(onFailure);
   useLayoutEffect(() => {
     if (isThief || place.current === null) return;
-    const frame = showPage(place.current, origin, path, plays ? 'autoplay; fullscreen' : '');
+    const first = Array.from({ length: MOST_UNDER_WAY }, () => crypto.randomUUID());
+    const permits = new Set<unknown>(first);
+    const frame = showPage(place.current, origin, path, plays ? 'autoplay; fullscreen' : '', first);
     frame.title = nameNow();
     let isThere = false;
     let stopWaiting = () => undefined as void;
     let strays = 0;
     const hear = (event: MessageEvent<unknown>) => {
+      const isLoader = event.source === frame.contentWindow;
+      if (!isLoader && !isFrom(origin, frame, event)) return;
       // What is posted past the loader is nobody's to read, and may take long to unpack.
-      if (event.source !== frame.contentWindow) {
-        if (!isFrom(origin, frame, event)) return;
-        if (strays++ === 0)
-          clock.schedule(() => {
-            strays = 0;
-          }, 1000);
-        if (strays > MOST_STRAYS) tellFailure(undefined, PAGE_FLOOD);
+      const { site, text, permit } = isLoader ? fieldsOf(event.data) : {};
+      if (permits.delete(permit)) {
+        const next = crypto.randomUUID();
+        permits.add(next);
+        frame.contentWindow?.postMessage({ permits: [next] }, origin);
+        tellMessage(textOr(text, ''));
         return;
       }
+      if (strays++ === 0)
+        clock.schedule(() => {
+          strays = 0;
+        }, 1000);
+      if (site === 'flood' || strays > MOST_STRAYS) tellFailure(undefined, PAGE_FLOOD);
+      if (!isLoader) return;
       isThere = true;
-      const { site, text, ...more } = fieldsOf(event.data);
-      const words = textOr(text, '');
-      // A page can speak in its loader's name, which then keeps nothing back.
-      if (site === 'flood' || Object.keys(more).length > 0 || !mayGoOn(words.length)) {
-        tellFailure(undefined, PAGE_FLOOD);
-        return;
-      }
-      if (site !== 'page') return;
-      // The loader keeps what comes faster than it is heard.
-      frame.contentWindow?.postMessage({ heard: 1 }, origin);
-      tellMessage(words);
+      if (site === 'here') frame.contentWindow?.postMessage({ permits: [...permits] }, origin);
     };
     addEventListener('message', hear);
     // Where the loader did not come, for want of a network, the browser has loaded a page of its own.
@@ -103,6 +107,6 @@ export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, on
       tellPage(null);
       frame.remove();
     };
-  }, [isThief, mayGoOn, origin, path, plays]);
+  }, [isThief, origin, path, plays]);
   return <div ref={place} style={{ flex: 1, display: 'flex' }} />;
 };

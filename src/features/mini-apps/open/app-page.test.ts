@@ -136,6 +136,14 @@ it('hears nobody but the present document, which is never a frame within the pag
   expect(calls).toEqual(['copyText', 'callDaemon']);
 });
 
+it('knows a page that hangs while it loads from one that only takes long', async () => {
+  const { load, page } = await open();
+  const { say } = await load();
+  expect([page.goBack(), page.isStuck()]).toEqual([false, true]);
+  say('');
+  expect(page.isStuck()).toBe(false);
+});
+
 it('holds nobody who wants to go back, whatever the page answers', async () => {
   const { seen, load, page, told, clock } = await open();
   const { loaded, say } = await load();

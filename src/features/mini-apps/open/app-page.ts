@@ -80,6 +80,11 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     const page = loads.page();
     if (page?.hasLoaded === true) page.run(script);
   };
+  /** Any page that does not hang answers at once, also while it loads. */
+  const doubt = () => {
+    isStuck = true;
+    control?.run(wordScript);
+  };
   const back = createBackRequests({
     clock,
     ask(request) {
@@ -88,8 +93,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     leave(isSilent) {
       if (isSilent) {
         log('app', `返回等待超时 ${id}：保留当前页面，可重试`, false);
-        isStuck = true;
-        tell(wordScript);
+        doubt();
       }
       deps.onExit();
     },
@@ -182,9 +186,12 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     isStuck: () => isStuck,
     /** False when there is no page that could answer. */
     goBack() {
-      if (loads.page()?.hasLoaded !== true) return false;
-      back.press();
-      return true;
+      if (loads.page()?.hasLoaded === true) {
+        back.press();
+        return true;
+      }
+      doubt();
+      return false;
     },
     cameToFront() {
       tell(sightScript(true));
