@@ -10,6 +10,19 @@ it('opens a page by its address, with the home page beneath it', async () => {
   expect(page.url()).toBe(home);
 });
 
+it('leads home from a mini app that was opened by its address, and from there away', async () => {
+  const page = await openAtHome();
+  await page.getByText('lantern-shop').first().waitFor();
+  const home = page.url();
+  await page.goto(`${home}app-view/tea-timer`);
+  await page.getByRole('heading', { name: '泡茶计时' }).waitFor();
+  for (const _ of [1, 2, 3]) {
+    await page.goBack();
+    await page.getByText('lantern-shop').first().waitFor();
+    expect(page.url()).toBe(home);
+  }
+});
+
 it('takes a double tap for one: what it opens stays open, and nothing there is pressed', async () => {
   const page = await openAtHome();
   /** The second tap comes as soon as something else lies under the finger. */

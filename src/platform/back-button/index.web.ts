@@ -1,5 +1,5 @@
 // The browser tells of a step back only after it was taken. So the step is taken forward again, and the router hears of neither.
-// On the first page of all there is nothing to step back to: that page is entered a second time, where browsers tell of it.
+// On the first page of all there is nothing to step back to: home lies beneath that page, where browsers tell of it.
 import { useEffect, useEffectEvent } from 'react';
 import { clock } from '../clock';
 import type { GoBeyondLoad, UseBackButton } from './port';
@@ -45,12 +45,16 @@ window.addEventListener(
   { capture: true },
 );
 
-/** Otherwise the button would leave the app, whatever is open. */
+/** Otherwise the button would leave the app, whatever is open. Beneath any other page lies home, or the button would lead back to it. */
 function enterFirstPageTwice(): void {
   if (!('navigation' in window)) return;
-  const { history, navigation } = window;
+  const { history, location, navigation } = window;
   const at = navigation.currentEntry?.index ?? -1;
-  if (at >= 0 && navigation.entries()[at - 1]?.sameDocument !== true) history.pushState(history.state, '');
+  if (at < 0 || navigation.entries()[at - 1]?.sameDocument === true) return;
+  const { state } = history;
+  const { href } = location;
+  history.replaceState(null, '', '/');
+  history.pushState(state, '', href);
 }
 
 /** What lies before this entry was visited before the app was loaded: the browser still knows the way, the router does not. */
