@@ -6,8 +6,8 @@ import { AppIcon } from '../market/AppIcon';
 import { useAppIcon } from '../market/use-app-icons';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { backToInput, keepFocus } from '../ui/touch/keep-focus';
 import type { ComposerEditor } from './composer-editor';
-import { backToInput, keepFocus } from './keep-focus';
 import { mentionTexts as texts } from './texts';
 import { useAppMention } from './use-app-mention';
 

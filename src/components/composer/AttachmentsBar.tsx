@@ -10,8 +10,8 @@ import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { keepFocus } from '../ui/touch/keep-focus';
 import type { Progress } from './bring-files';
-import { keepFocus } from './keep-focus';
 import { composerTexts as texts } from './texts';
 
 interface AttachmentsBarProps {

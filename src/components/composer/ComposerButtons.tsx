@@ -6,7 +6,7 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { backToInput, keepFocus } from './keep-focus';
+import { backToInput, keepFocus } from '../ui/touch/keep-focus';
 import { attachTexts, composerTexts as texts } from './texts';
 
 interface SendButtonProps {

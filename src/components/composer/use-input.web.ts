@@ -3,8 +3,8 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { NativeSyntheticEvent, TextInput, TextInputProps, TextInputScrollEventData, TextStyle } from 'react-native';
 import { growingInput } from '../ui/growing-input';
+import { isBesideInput } from '../ui/touch/keep-focus.web';
 import { PADDING } from './input-text';
-import { isBesideInput } from './keep-focus.web';
 import { mentionAtBoundary, projectMentionEditor } from './mentions/mention-editor';
 import { changeBetween } from './mentions/text-change';
 import { takeSelection, takeText } from './take-edit';

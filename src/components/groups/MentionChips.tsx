@@ -3,9 +3,9 @@ import { ScrollView } from 'react-native';
 import { personName } from '../../features/friends/model/person-name';
 import type { GroupFace } from '../../features/friends/model/same-records';
 import { makeStyles } from '../../theme/make-styles';
-import { backToInput, keepFocus } from '../composer/keep-focus';
 import { Chip } from '../ui/Chip';
 import { Text } from '../ui/Text';
+import { backToInput, keepFocus } from '../ui/touch/keep-focus';
 import { memberLabels } from './texts';
 
 interface MentionChipsProps {

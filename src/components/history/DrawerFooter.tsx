@@ -1,4 +1,4 @@
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -10,6 +10,7 @@ import type { IconName } from '../ui/icon-shapes';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { useIsLow } from '../ui/use-is-low';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { historyTexts as texts } from './texts';
 
@@ -27,8 +28,7 @@ export function DrawerFooter({ openProfile, openApps, openStore }: DrawerFooterP
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const { height, fontScale } = useWindowDimensions();
-  const isLow = height < LEAST_HEIGHT * fontScale;
+  const isLow = useIsLow(LEAST_HEIGHT);
   const isRoomy = useIsRoomy();
   return (
     <View style={[styles.footer, { paddingBottom: bottom + 4 }, isLow && styles.line]}>

@@ -1,4 +1,4 @@
-import { ScrollView, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
@@ -14,7 +14,7 @@ import { UsageSection } from '../settings/UsageSection';
 import { useOrvoStore } from '../shell/app-core';
 import { lazyPart } from '../shell/lazy-part';
 import { usePageName } from '../shell/place/use-page-name';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { ScrollAboveKeyboard } from '../shell/ScrollAboveKeyboard';
 import { Button } from '../ui/Button';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -43,58 +43,53 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
   const styles = useStyles();
   usePageName(texts.title);
   const insets = useSafeAreaInsets();
-  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const user = useOrvoStore((state) => state.accountUser);
   const accountBaseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
   const diagnosticsUnlocked = useOrvoStore((state) => state.diagnosticsUnlocked);
   const error = useOrvoStore((state) => state.error);
   return (
-    <View ref={host} onLayout={onLayout} style={styles.page}>
-      <ScrollView
-        keyboardShouldPersistTaps="handled"
-        // The phone brings the field with the focus into what is left.
-        style={{ marginBottom: keyboardBottom }}
-        contentContainerStyle={[styles.content, { paddingTop: insets.top, paddingBottom: insets.bottom + 24 }]}
-      >
-        <TopBar title={texts.title} back={{ label: texts.back, onPress: onBack }} />
-        {user !== null && <AccountCard user={user} accountBaseUrl={accountBaseUrl} />}
-        <BalanceCard {...balance} />
-        <SectionTitle title={texts.devices} />
-        <DeviceCard {...device} />
-        <Button
-          kind="quiet"
-          label={texts.failureHistory[deviceConnectionLocale()]}
-          onPress={onFailureHistory}
-          style={styles.failureHistory}
-        />
-        <ModelSection />
-        <UsageSection />
-        {diagnosticsUnlocked && (
-          <>
-            <SectionTitle title={texts.diagnostics} />
-            <RowGroup>
-              <LinkRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
-            </RowGroup>
-            <LinkScenarioRow />
-          </>
-        )}
-        <ThemeSection />
-        <DataSection />
-        <NotifySoundRow />
-        <PowerSection />
-        <PowerSaveSection />
-        <ConnectionSection />
-        <AboutSection />
-        <View style={styles.logout}>
-          <LogoutButton />
-          <DeactivateSection />
-        </View>
-        {error !== null && error !== '' && <Text tone="danger">{error}</Text>}
-        <Text variant="caption" tone="faint" style={styles.footer}>
-          {texts.footer(buildStamp)}
-        </Text>
-      </ScrollView>
-    </View>
+    <ScrollAboveKeyboard
+      style={styles.page}
+      contentContainerStyle={[styles.content, { paddingTop: insets.top, paddingBottom: insets.bottom + 24 }]}
+    >
+      <TopBar title={texts.title} back={{ label: texts.back, onPress: onBack }} />
+      {user !== null && <AccountCard user={user} accountBaseUrl={accountBaseUrl} />}
+      <BalanceCard {...balance} />
+      <SectionTitle title={texts.devices} />
+      <DeviceCard {...device} />
+      <Button
+        kind="quiet"
+        label={texts.failureHistory[deviceConnectionLocale()]}
+        onPress={onFailureHistory}
+        style={styles.failureHistory}
+      />
+      <ModelSection />
+      <UsageSection />
+      {diagnosticsUnlocked && (
+        <>
+          <SectionTitle title={texts.diagnostics} />
+          <RowGroup>
+            <LinkRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
+          </RowGroup>
+          <LinkScenarioRow />
+        </>
+      )}
+      <ThemeSection />
+      <DataSection />
+      <NotifySoundRow />
+      <PowerSection />
+      <PowerSaveSection />
+      <ConnectionSection />
+      <AboutSection />
+      <View style={styles.logout}>
+        <LogoutButton />
+        <DeactivateSection />
+      </View>
+      {error !== null && error !== '' && <Text tone="danger">{error}</Text>}
+      <Text variant="caption" tone="faint" style={styles.footer}>
+        {texts.footer(buildStamp)}
+      </Text>
+    </ScrollAboveKeyboard>
   );
 }
 

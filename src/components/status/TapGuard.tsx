@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { keepFocus } from '../composer/keep-focus';
 import { useLasting } from '../page-work/use-lasting';
+import { keepFocus } from '../ui/touch/keep-focus';
 
 /** The second half of a double tap comes sooner. */
 const DOUBLE_TAP_MS = 300;

@@ -11,9 +11,6 @@ interface ToldMeanwhile extends NonNullable<ListRead['told']> {
 const changed = <Value>(now: Readonly<Record<string, Value>>, before: Readonly<Record<string, Value>>) =>
   now === before ? [] : Object.keys({ ...before, ...now }).filter((id) => now[id] !== before[id]);
 
-const factOf = (rows: readonly Conversation[], name: 'status' | 'title'): Readonly<Record<string, string | undefined>> =>
-  Object.fromEntries(rows.map((row) => [row.id, row[name]]));
-
 /** Answers what `ask` does, and what was told until then. */
 export async function whileListening<Answer>(
   { subscribe }: Pick<Core, 'subscribe'>,
@@ -23,15 +20,20 @@ export async function whileListening<Answer>(
   const named = new Set<string>();
   const listed = new Set<string>();
   const asked = new Set<string>();
-  const stop = subscribe((now, before) => {
-    const { conversations: rows } = now;
-    const { conversations: known } = before;
-    // Where there were none the phone shows those that it has kept: nobody has told them.
-    if (rows !== known && known.length > 0) {
-      for (const id of changed(factOf(rows, 'status'), factOf(known, 'status'))) status.add(id);
-      const [titles, old] = [factOf(rows, 'title'), factOf(known, 'title')];
-      for (const id of changed(titles, old)) (titles[id] === undefined || old[id] === undefined ? listed : named).add(id);
+  const hearRows = (rows: readonly Conversation[], before: readonly Conversation[]) => {
+    const gone = new Map(before.map((row) => [row.id, row]));
+    for (const row of rows) {
+      const known = gone.get(row.id);
+      gone.delete(row.id);
+      if (row.status !== known?.status) status.add(row.id);
+      if (known === undefined) listed.add(row.id);
+      else if (row.title !== known.title) named.add(row.id);
     }
+    for (const id of gone.keys()) listed.add(id);
+  };
+  const stop = subscribe((now, before) => {
+    // Where there were none the phone shows those that it has kept: nobody has told them.
+    if (now.conversations !== before.conversations && before.conversations.length > 0) hearRows(now.conversations, before.conversations);
     for (const requests of ['pendingPermissionsByConversation', 'pendingQuestionsByConversation'] as const)
       for (const id of changed<unknown>(now[requests], before[requests])) asked.add(id);
   });

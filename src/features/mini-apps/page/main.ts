@@ -10,6 +10,7 @@ import { startLinks } from './links';
 import { back, canGoBack, goPage, onPageChange, pageState, pushPage, startPlaces } from './places';
 import { setSelectionContext, setSelectionMenu, startSelection } from './selection';
 import { startSight } from './sight';
+import { startStaying } from './stay';
 
 const { theme, capabilities, env, bridge } = facts.__ORVO_MOBILE__;
 
@@ -157,6 +158,7 @@ window.addEventListener('error', ({ message }) => {
 });
 applyTheme(theme.mode, theme.vars);
 startSight();
+startStaying();
 startIntents();
 startSelection();
 startPlaces();

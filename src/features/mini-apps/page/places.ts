@@ -5,7 +5,7 @@ import { utf8ByteLength } from '../../../../lib/utf8';
 import { type AppNavigation, isPagePath, readAppNavigation, smallJson } from '../../../../shared/app-pages/app-navigation';
 import { facts, pages } from './facts';
 import { tell } from './line';
-import { noteLeaving } from './sight';
+import { noteLeaving } from './stay';
 
 const NAV_KEY = '__orvo_page';
 const STATE_PUSH_MS = 800;

@@ -1,35 +1,9 @@
 // An app that is left goes on, and the browser takes its page for seen. The phone knows better, and the page learns it by the web's own
 // means: then it keeps what is not kept yet, and its music rests.
-
-let isBehind = false;
-/** The page has nowhere to go back to, so its app is left. */
-let isLeaving = false;
-/** Where the page was before the browser went back since then. */
-let before: { readonly address: string; readonly state: unknown } | undefined;
-
-// Before it is watched.
-const { history } = window;
-const replaceEntry = history.replaceState.bind(history);
-
-/**
- * In a browser the way out of the app leads back through all steps that its page has taken by itself. They are not meant: its user finds it
- * where it was left. The page may hear that it is behind before that or after it.
- */
-function stay(): void {
-  if (!isBehind || before === undefined) return;
-  const { address, state } = before;
-  before = undefined;
-  const oldURL = location.href;
-  replaceEntry(state, '', address);
-  window.dispatchEvent(new PopStateEvent('popstate', { state }));
-  window.dispatchEvent(new HashChangeEvent('hashchange', { oldURL, newURL: address }));
-}
-
-export function noteLeaving(): void {
-  isLeaving = true;
-}
+import { noteSight } from './stay';
 
 export function startSight(): void {
+  let isBehind = false;
   const { prototype } = Document;
   const isAway = Object.getOwnPropertyDescriptor(prototype, 'hidden')?.get;
   const isHidden = () => isBehind || isAway?.call(document) === true;
@@ -39,15 +13,10 @@ export function startSight(): void {
   });
   Object.assign(window, {
     __orvoSeen(isSeen: boolean) {
-      if (isSeen) isLeaving = false;
+      noteSight(isSeen);
       if (isBehind === !isSeen) return;
       isBehind = !isSeen;
-      stay();
       document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
     },
   });
-  (window as Partial<Window>).navigation?.addEventListener('navigate', ({ navigationType }) => {
-    if (navigationType === 'traverse' && isLeaving) before = { address: location.href, state: history.state };
-  });
-  window.addEventListener('popstate', stay);
 }
