@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { fieldsOf } from '../../../../lib/json';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { createWorld } from '../../../../sandbox/world';
@@ -40,5 +41,34 @@ it.each([
   await clock.advance(3000);
   if (id === 'pc-studio') await state().refreshConversations({ respectTtl: true });
   expect(names().has('假名')).toBe(false);
+  phone.host.dispose();
+});
+
+it('keeps a session that began while an older computer was asked for its first list', async () => {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 3 });
+  let arrive = () => undefined as void;
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const http: Http = {
+    async request(asked) {
+      const reply = await world.http.request(asked);
+      if (/\/agent\/sessions\?/.test(asked.url)) await arrival;
+      return reply;
+    },
+  };
+  const phone = startPhone({ ...world, http }, clock);
+  const { state } = phone;
+  await phone.finish(state().loginToAccount('13800138001', 'Orvo2027'));
+  const connecting = state().connectToDevice('pc-attic');
+  await clock.advance(3000);
+  const { otherDevice } = world.computer('pc-attic');
+  const { id } = fieldsOf(await otherDevice.create('刚开始的'));
+  await otherDevice.send(String(id), '你好');
+  await clock.advance(500);
+  arrive();
+  await phone.finish(connecting);
+  expect(state().conversations.map(({ title }) => title)).toEqual(['刚开始的', ...Array<unknown>(4).fill(expect.any(String))]);
   phone.host.dispose();
 });

@@ -32,8 +32,7 @@ export async function whileListening<Answer>(
     for (const id of gone.keys()) listed.add(id);
   };
   const stop = subscribe((now, before) => {
-    // Where there were none the phone shows those that it has kept: nobody has told them.
-    if (now.conversations !== before.conversations && before.conversations.length > 0) hearRows(now.conversations, before.conversations);
+    if (now.conversations !== before.conversations) hearRows(now.conversations, before.conversations);
     for (const requests of ['pendingPermissionsByConversation', 'pendingQuestionsByConversation'] as const)
       for (const id of changed<unknown>(now[requests], before[requests])) asked.add(id);
   });
