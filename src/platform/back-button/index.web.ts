@@ -45,8 +45,8 @@ window.addEventListener(
   { capture: true },
 );
 
-/** Otherwise the button would leave the app, whatever is open. Beneath any other page lies home, or the button would lead back to it. */
-function enterFirstPageTwice(): void {
+/** Otherwise the button would leave the app, whatever is open on its first page. */
+function putHomeBeneath(): void {
   if (!('navigation' in window)) return;
   const { history, location, navigation } = window;
   const at = navigation.currentEntry?.index ?? -1;
@@ -81,7 +81,7 @@ export const useBackButton: UseBackButton = (onBack) => {
       take();
     };
     takers.push(taker);
-    enterFirstPageTwice();
+    putHomeBeneath();
     return () => {
       takers.splice(takers.indexOf(taker), 1);
     };
