@@ -16,8 +16,8 @@ export function ButtonPair({ other, main, isMainWider = false }: ButtonPairProps
   const isRoomy = useIsRoomy();
   return (
     <View style={[styles.pair, isRoomy && styles.line]}>
-      <Button kind="secondary" size="large" {...other} style={[styles.other, isRoomy && styles.part]} />
-      <Button {...main} style={isRoomy && (isMainWider ? styles.wider : styles.part)} />
+      <Button kind="secondary" size="large" {...other} style={[styles.answer, isRoomy && styles.part]} />
+      <Button {...main} style={[styles.answer, isRoomy && (isMainWider ? styles.wider : styles.part)]} />
     </View>
   );
 }
@@ -27,6 +27,6 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   line: { flexDirection: 'row' },
   part: { flex: 1 },
   wider: { flex: 2 },
-  // As the main one.
-  other: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  // As high and as round as a first button, whatever they answer.
+  answer: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
 }));
