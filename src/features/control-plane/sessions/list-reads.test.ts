@@ -1,9 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { fieldsOf } from '../../../../lib/json';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { createWorld } from '../../../../sandbox/world';
-import { startPhone } from '../../../../tests/whole-phone';
+import { connectedPhone, startPhone } from '../../../../tests/whole-phone';
 import { createMemoryHttp } from '../../../platform/http/memory';
 import type { Http } from '../../../platform/http/port';
 
@@ -16,6 +16,22 @@ const renaming = ({ request }: Http, isHonest: () => boolean): Http => ({
     return createMemoryHttp(() => ({ ...reply, body })).request(asked);
   },
 });
+
+/** Lists of sessions leave the computer at once, and arrive when the test says so. */
+function holdLists({ request }: Http) {
+  let arrive = () => undefined as void;
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const http: Http = {
+    async request(asked) {
+      const reply = await request(asked);
+      if (/\/agent\/sessions\?/.test(asked.url)) await arrival;
+      return reply;
+    },
+  };
+  return { http, arrive };
+}
 
 it.each([
   ['pc-studio', 'when the user looks at the history'],
@@ -47,17 +63,7 @@ it.each([
 it('keeps a session that began while an older computer was asked for its first list', async () => {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores: 3 });
-  let arrive = () => undefined as void;
-  const arrival = new Promise<void>((resolve) => {
-    arrive = resolve;
-  });
-  const http: Http = {
-    async request(asked) {
-      const reply = await world.http.request(asked);
-      if (/\/agent\/sessions\?/.test(asked.url)) await arrival;
-      return reply;
-    },
-  };
+  const { http, arrive } = holdLists(world.http);
   const phone = startPhone({ ...world, http }, clock);
   const { state } = phone;
   await phone.finish(state().loginToAccount('13800138001', 'Orvo2027'));
@@ -70,5 +76,27 @@ it('keeps a session that began while an older computer was asked for its first l
   arrive();
   await phone.finish(connecting);
   expect(state().conversations.map(({ title }) => title)).toEqual(['刚开始的', ...Array<unknown>(4).fill(expect.any(String))]);
+  phone.host.dispose();
+});
+
+it.each([
+  ['comes while the computer is asked', 500],
+  ['cannot be read for long', 60_000],
+])('shows the list of an older computer at once, also when the one that the phone has kept %s', async (_, storageMs) => {
+  const { clock, world, phone: before, kept, resting, computer } = await connectedPhone({ computer: 'pc-attic', chores: 3 });
+  before.host.dispose();
+  await computer.otherDevice.remove(resting[0] ?? '');
+  const { http, arrive } = holdLists(world.http);
+  const phone = startPhone({ ...world, http }, clock, kept);
+  const { snapshots } = phone.deps;
+  const { load } = snapshots;
+  vi.spyOn(snapshots, 'load').mockImplementation(async (owner, domain, key) => {
+    if (domain === 'sessions') await new Promise<void>((resolve) => void clock.schedule(resolve, storageMs));
+    return load(owner, domain, key);
+  });
+  await clock.advance(1000);
+  arrive();
+  await clock.advance(10);
+  expect(phone.state().conversations.map(({ id }) => id)).toEqual(computer.engine.sessions.all().map(({ id }) => id));
   phone.host.dispose();
 });

@@ -44,8 +44,6 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
   };
 
   const readOlder = async (job: Reading): Promise<boolean> => {
-    // What comes later was told by the computer.
-    await listReads.primeConversationList();
     const since = workspace.revision();
     const [[page, statuses, permissions, questions, view], told] = job.take(
       await whileListening(core, () =>

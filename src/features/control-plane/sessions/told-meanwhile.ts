@@ -1,6 +1,7 @@
 // What the line tells of sessions while the computer is asked for them is newer than the answer.
 import type { Core } from '../runtime/core';
 import type { ListRead } from './model/list-plan';
+import { isSavedList } from './model/saved-list';
 import type { Conversation } from './model/state/conversation';
 
 interface ToldMeanwhile extends NonNullable<ListRead['told']> {
@@ -32,7 +33,7 @@ export async function whileListening<Answer>(
     for (const id of gone.keys()) listed.add(id);
   };
   const stop = subscribe((now, before) => {
-    if (now.conversations !== before.conversations) hearRows(now.conversations, before.conversations);
+    if (now.conversations !== before.conversations && !isSavedList(now.conversations)) hearRows(now.conversations, before.conversations);
     for (const requests of ['pendingPermissionsByConversation', 'pendingQuestionsByConversation'] as const)
       for (const id of changed<unknown>(now[requests], before[requests])) asked.add(id);
   });

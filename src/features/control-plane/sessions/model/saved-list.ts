@@ -25,10 +25,17 @@ export function listToKeep(list: CachedList, rows: readonly Conversation[]): Cac
   return { ...list, ...place, sessions, aux: { ...list.aux, statuses } };
 }
 
+const saved = new WeakSet<readonly Conversation[]>();
+
+/** Whether the list is as it was kept: the computer has told nothing of it. */
+export const isSavedList = (rows: readonly Conversation[]) => saved.has(rows);
+
 /** At rest: nothing is known of what the sessions do now. Null when it cannot be read. */
 export function readSavedRows(data: unknown): readonly Conversation[] | null {
   if (!Array.isArray(data) || !data.every((row) => isRecord(row) && NEEDED.every((field) => isText(row[field])))) return null;
-  return (data as readonly Conversation[]).map((row) => ({ ...row, status: 'idle' }));
+  const rows = (data as readonly Conversation[]).map((row): Conversation => ({ ...row, status: 'idle' }));
+  saved.add(rows);
+  return rows;
 }
 
 /** Whether the computer has more sessions than these rows; null when the copy of its list says nothing of them. */
