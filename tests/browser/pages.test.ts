@@ -64,12 +64,18 @@ it('leads back from an address that it does not know', async () => {
   expect(page.url()).toBe(home);
 });
 
-it('opens what a link leads to by keyboard', async () => {
+it('opens what a link leads to by keyboard, and by a double tap', async () => {
   const page = await open();
   await page.getByRole('link', { name: '《用户协议》' }).press('Enter');
   await page.getByRole('button', { name: '好' }).press('Enter');
-  await page.getByRole('link', { name: '设置 / 忘记密码' }).press('Enter');
-  await expect.poll(() => page.getByRole('heading').textContent()).toBe('设置 / 重置密码');
+  const reset = page.getByRole('link', { name: '设置 / 忘记密码' });
+  const title = page.getByRole('heading', { name: '设置 / 重置密码' });
+  await reset.press('Enter');
+  await title.waitFor();
+  await page.getByRole('button', { name: '返回登录' }).press('Enter');
+  // The way back lies where the link was.
+  await reset.dblclick();
+  expect(await title.count()).toBe(1);
 });
 
 it('keeps the button above the keyboard', async () => {

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { ScrollAboveKeyboard } from '../shell/ScrollAboveKeyboard';
+import { TapGuard } from '../status/TapGuard';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
@@ -95,6 +96,7 @@ export default function PasswordResetPanel(options: PasswordResetOptions) {
       </Text>
       <Button label={texts.confirm} busy={busy === 'reset'} disabled={busy !== null} onPress={() => void form.reset()} />
       <Button kind="quiet" label={texts.cancel} onPress={form.cancel} />
+      <TapGuard />
     </ScrollAboveKeyboard>
   );
 }
