@@ -14,13 +14,21 @@ it('leads home from a mini app that was opened by its address, and from there aw
   const page = await openAtHome();
   await page.getByText('lantern-shop').first().waitFor();
   const home = page.url();
+  await page.goto(`${home}billing`);
   await page.goto(`${home}app-view/tea-timer`);
-  await page.getByRole('heading', { name: '泡茶计时' }).waitFor();
-  for (const _ of [1, 2, 3]) {
+  const name = page.getByRole('heading', { name: '泡茶计时' });
+  await name.waitFor();
+  const leave = async () => {
     await page.goBack();
-    await page.getByText('lantern-shop').first().waitFor();
-    expect(page.url()).toBe(home);
-  }
+    await name.waitFor({ state: 'hidden' });
+    await expect.poll(() => page.url()).toBe(home);
+  };
+  await leave();
+  await page.goForward();
+  await name.waitFor();
+  await leave();
+  await page.goBack();
+  await expect.poll(() => page.url()).toBe(`${home}billing`);
 });
 
 it('takes a double tap for one: what it opens stays open, and nothing there is pressed', async () => {

@@ -1,8 +1,11 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
+import { clock } from '../../platform/clock';
 import { useOrvoStore, useAppViewPool, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
+
+const AGAIN_MS = 400;
 
 /** The address of an app: it opens the app, which lies above all pages, and is left with it. */
 export function AppRoute({ id }: { readonly id: string }) {
@@ -24,7 +27,10 @@ export function AppRoute({ id }: { readonly id: string }) {
 
   useEffect(() => {
     const isLeft = appViews.getState().activeId === null && openedAt.current === appViews.getState().nativeNavigationRevision;
-    if (isFocused && (isLeft || !hasComputer)) goBack();
+    if (!isFocused || (!isLeft && hasComputer)) return undefined;
+    goBack();
+    // So soon after another step back it is taken for a double tap, and there would be nothing to see here.
+    return clock.schedule(goBack, AGAIN_MS);
   }, [activeId, appViews, goBack, hasComputer, isFocused]);
   return <View />;
 }

@@ -55,10 +55,11 @@ function putHomeBeneath(): void {
   const { href } = location;
   history.replaceState(null, '', '/');
   history.pushState(state, '', href);
+  loadedAt = at + 1;
 }
 
-/** What lies before this entry was visited before the app was loaded: the browser still knows the way, the router does not. */
-const loadedAt = 'navigation' in window ? (window.navigation.currentEntry?.index ?? -1) : -1;
+/** What lies before this entry the app has not led to: the browser knows the way, the router does not. */
+let loadedAt = 'navigation' in window ? (window.navigation.currentEntry?.index ?? -1) : -1;
 
 export const goBeyondLoad: GoBeyondLoad = () => {
   if (!('navigation' in window)) return false;
