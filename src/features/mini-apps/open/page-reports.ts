@@ -25,6 +25,21 @@ export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageRep
   /** Undefined until it has been read. */
   let place: AppPageData | null | undefined;
 
+  let isSaving = false;
+  /** Of what comes while one is being written only the last follows: a page may report without pause, and others write, too. */
+  const save = async () => {
+    if (isSaving) return;
+    isSaving = true;
+    for (let saved: typeof place; place && saved !== place;) {
+      saved = place;
+      await storage
+        .saveAppPageState(id, place.pageId, place, owner, () => !isOver())
+        .catch(() => {
+          if (!isOver()) log('probe', '应用页位尚未保存，保留旧记录', false);
+        });
+    }
+    isSaving = false;
+  };
   const remember = (said: JsonRecord, state: unknown) => {
     const { pageId, path, navigation } = said;
     if (!isText(pageId) || pageId === '') return;
@@ -35,11 +50,7 @@ export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageRep
     }
     const kept = { ...(isText(path) ? { path } : {}), ...(pageState === undefined ? {} : { pageState }), navigation };
     place = { pageId, at: clock.wall(), ...kept } as AppPageData;
-    storage
-      .saveAppPageState(id, pageId, kept, owner, () => !isOver())
-      .catch(() => {
-        if (!isOver()) log('probe', '应用页位尚未保存，保留旧记录', false);
-      });
+    void save();
   };
   const stateIn = (said: JsonRecord) => (isRecord(said['pageState']) ? said['pageState'] : undefined);
 
