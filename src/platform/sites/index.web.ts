@@ -34,11 +34,9 @@ let isListening = false;
 const listen = () => {
   if (isListening) return;
   isListening = true;
-  addEventListener('message', (event: MessageEvent<{ readonly site?: unknown } | null>) => {
-    // A page may post anything here: what is nobody's to read is not even unpacked.
-    const { origin, ports } = event;
-    const [way] = ports;
-    if (way === undefined || !open.has(origin) || event.data?.site !== 'way') return;
+  // A page may post anything here, and that may take long to unpack: a loader is known by where it stands, and a way by being one.
+  addEventListener('message', ({ origin, source, ports: [way] }) => {
+    if (way === undefined || !open.has(origin) || (source as Window | null)?.parent !== window) return;
     way.onmessage = ({ data: request, ports: [line] }: MessageEvent<SiteRequest>) => {
       if (line === undefined) return;
       reply(open.get(origin) ?? (() => Promise.resolve(null)), request, line).catch(() => {
